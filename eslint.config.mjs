@@ -1,5 +1,6 @@
-// The house style, for `npm run format`. It keeps the lines as their author broke them, so that a table stays one row a
-// line; a line that is too long is told, and broken by hand. What code means is the lint's business (.oxlintrc.json).
+// The code style, which `npm run format` applies. Line breaks stay as their author made them, so that a table keeps one
+// row a line. A line that is too long is reported, and broken by hand. Rules about what code does are in
+// `.oxlintrc.json`.
 import stylistic from '@stylistic/eslint-plugin'
 import typescript from '@typescript-eslint/parser'
 import importOrder from 'eslint-plugin-simple-import-sort'
@@ -28,7 +29,8 @@ export default [
       '@stylistic/max-statements-per-line': 'off',
       '@stylistic/multiline-ternary': 'off',
       '@stylistic/no-mixed-operators': 'off',
-      // Packages, then the project, then the neighbours; what is imported for its effect keeps its order.
+      // The order of imports: packages, the project's own (`@/`), neighbouring files. Side-effect imports keep their
+      // order.
       'order/imports': ['error', { groups: [['^\\u0000', '^node:', '^@?\\w', '^@/', '^\\.']] }],
     },
   },

@@ -7,17 +7,17 @@ import { deviceFiles } from './scripts/deviceFiles.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 
 export default defineConfig({
-  // All components are written with the composition API, those of the libraries too.
+  // Leaves out the options API, since all components use the composition API, even those of libraries.
   plugins: [vue({ features: { optionsAPI: false } }), usedClasses(), usedIcons(), deviceFiles()],
   resolve: { alias: { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') } },
-  // The framework's style sheets still need what newer Sass warns of.
+  // The style sheets of the CSS framework still need features of which newer Sass warns.
   css: {
     preprocessorOptions: {
       scss: { quietDeps: true, silenceDeprecations: ['import', 'global-builtin', 'color-functions', 'if-function'] },
     },
   },
   build: {
-    // The oldest browsers that the page is made for. They know the JavaScript of `lib` in tsconfig.json.
+    // The oldest browsers that the page supports. They know the JavaScript of `lib` in tsconfig.json.
     target: ['ios16.4', 'safari16.4', 'chrome111', 'edge111', 'firefox121'],
     outDir: 'build/page',
     emptyOutDir: true,

@@ -2,25 +2,25 @@ import { availableParallelism } from 'node:os'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { LongestFirst } from './test/longestFirst.ts'
 
-/** Of all that the stand-ins do by chance (`test/luck.ts`). */
+/** The seed of all that the stand-ins do by chance (`test/luck.ts`). */
 process.env.TEST_SEED ??= `${Date.now() % 1_000_000}`
 
 const madrid = { TZ: 'Europe/Madrid' }
 
-/** An embedded database that lives for seconds is not worth optimising: that would take more time than it runs. */
+/** Turns off the optimising compiler. For an embedded database that lives for seconds, it costs more than it saves. */
 const shortLived = ['--liftoff-only']
 
 const quickPasswords = 'test/server/quickPasswords.ts'
 
 const hasPostgres = !process.env.WITHOUT_POSTGRES
 
-/** To load them would take longer than most test files do. */
+/** Lets test files share modules, because loading them again would take longer than most files run. */
 const sharedModules = (...setupFiles: string[]) =>
   ({ isolate: false, setupFiles: ['test/cleanStart.ts', ...setupFiles] })
 
 /**
- * On a busy machine all takes longer: what ends a test is that nothing comes any more, not that it comes late. The
- * first ones also wait for what `later.ts` brings.
+ * Timeouts. On a busy machine everything takes longer, so a test fails because something never comes, and not because
+ * it is late. The first tests also wait for what `later.ts` passes.
  */
 const patient = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } }
 
@@ -28,13 +28,13 @@ const cores = availableParallelism()
 
 const project = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   extends: './vite.config.ts',
-  // Some wait for a clock, which needs no core.
+  // More workers than cores, because some tests wait for a timer, which needs no core.
   test: { ...patient, maxWorkers: cores + 2, ...test },
 })
 
 const projects = [
   project({ ...sharedModules(), name: 'unit', include: ['test/unit/**/*.test.ts'], env: madrid }),
-  // What is about days holds west of Greenwich too.
+  // Tests about days also run west of Greenwich.
   project({
     ...sharedModules(),
     name: 'days',
@@ -45,7 +45,7 @@ const projects = [
     ...sharedModules(quickPasswords),
     name: 'server',
     include: ['test/server/**/*.test.ts'],
-    // No address: the embedded database.
+    // An empty address means the embedded database.
     env: { ...madrid, TEST_DATABASE_URL: '' },
     globalSetup: 'test/server/emptyDatabase.ts',
     execArgv: shortLived,
@@ -58,7 +58,7 @@ const projects = [
     globalSetup: 'test/server/postgres.ts',
   }),
   project({
-    // Each file has a server of its own, which begins sooner and costs less on PostgreSQL.
+    // Each test file has its own server, which starts faster and costs less on PostgreSQL.
     ...sharedModules(quickPasswords, ...hasPostgres ? ['test/server/ownDatabase.ts'] : [], 'test/browser/eachFile.ts'),
     name: 'browser',
     include: ['test/browser/**/*.test.ts'],
@@ -66,7 +66,7 @@ const projects = [
     env: madrid,
     globalSetup: [hasPostgres ? 'test/server/postgres.ts' : 'test/server/emptyDatabase.ts', 'test/browser/setup.ts'],
     execArgv: shortLived,
-    // Each test file has pages that draw: after the others, and with cores to spare.
+    // These tests run after the others and leave some cores free, because their pages have to draw.
     maxWorkers: Math.max(1, Math.floor(cores * 3 / 4)),
     sequence: { groupOrder: 1 },
   }),

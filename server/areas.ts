@@ -1,4 +1,4 @@
-/** Everything that the server is made of: a line for each area. */
+/** All areas of the server. Each of them declares its methods, publications, jobs and routes. */
 
 export { account } from './account'
 export { agenda } from './agenda'

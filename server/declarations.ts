@@ -2,7 +2,7 @@ import * as areas from './areas'
 import type { Area } from './platform/area'
 import type { Routes } from './platform/routes'
 
-/** What all areas declare, together. */
+/** Merges what all areas declare. */
 
 type Declared<K extends keyof Area> = Extract<(typeof areas)[keyof typeof areas], Record<K, object>>[K]
 type Together<Each> =

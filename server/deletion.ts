@@ -28,19 +28,19 @@ import { keepMail } from './platform/mail/waiting'
 import type { Services } from './platform/services'
 import { transaction, type TransactionContext } from './platform/transaction'
 
-/** The operator deletes whom nobody else can, or does: an owner goes with his studio. */
+/** Deletion by the operator, of people whom nobody else can or does delete. An owner is deleted with the studio. */
 
 interface Deletion {
-  /** What is about to go, in lines. */
+  /** What will be deleted, in lines. */
   about: string[]
-  /** After a breakdown, another one does the rest. */
+  /** Deletes everything. If it fails, another run deletes the rest. */
   run(): Promise<unknown>
 }
 
 const clientsOf = (teamId: string): Selector<Client> => ({ 'subscriptionData.professionalId': teamId })
 const membersOf = (teamId: string): Selector<Professional> => ({ 'subscriptionData.teamProfessional': teamId })
 
-/** Of whoever signs in with this address, if anybody does. */
+/** Prepares the deletion of the person who signs in with this address, if there is one. */
 export async function deletionOf(services: Services, email: string): Promise<Deletion | undefined> {
   const { db } = services
   const account = await db.accounts.findOne({ emailKey: emailKey(email) })
@@ -82,7 +82,7 @@ export async function deletionOf(services: Services, email: string): Promise<Del
   }
 }
 
-/** They end with their clients, but for those of a payment account that has shut Korvana out. */
+/** Lines about running subscriptions. They end with their clients, unless the payment account has shut Korvana out. */
 function subscriptionsOf(clients: Pick<Client, 'subscriptionData'>[], owner: Professional): string[] {
   const running = clients.filter(isCharged).map(({ subscriptionData }) => subscriptionData.stripeSubscription)
   if (!running.length) return []
@@ -96,7 +96,7 @@ const isCharged = ({ subscriptionData }: Pick<Client, 'subscriptionData'>) =>
 
 const isReached = ({ paymentsData }: Professional) => !!paymentsData?.stripe_user_id
 
-/** Does what the owner himself would. */
+/** Runs `work` with the rights of the owner. */
 function asOwner(
   services: Services, { _id, userId }: Professional,
   work: (context: TransactionContext & { caller: Callers['owner'] }) => Promise<void>,
@@ -122,16 +122,16 @@ const removeMember = (services: Services, owner: Professional, memberId: string)
     await deleteCollaborator(context, memberId)
   })
 
-/** All at once: two thousand clients one by one would take ten minutes. */
+/** Deletes a studio, with all its clients at once: one by one, two thousand would take ten minutes. */
 async function removeStudio(services: Services, owner: Professional): Promise<void> {
   const { db, settings } = services
   const { _id: team, userId } = owner
-  // Nobody gets in any more, and whoever is just paying for that is waited for.
+  // Lets nobody join any more, and refuses while somebody is still paying to join.
   await db.professionals.update(team, (closed) => {
     closed.paymentsData = { ...closed.paymentsData, maxActiveClients: 0 }
   })
   await expectNoOrder(services, { teamId: team })
-  // Signed out they write nothing more, and buy no plan that would go on without them.
+  // Signs everybody out, so that they write nothing more, and buy no plan that would outlast their account.
   const staff = [owner, ...await db.professionals.find(membersOf(team), ['userId'])]
   const insiders = [...staff, ...await db.clients.find(clientsOf(team), ['userId'])]
   for (const group of inGroups(insiders, 500)) {
@@ -154,12 +154,12 @@ async function removeStudio(services: Services, owner: Professional): Promise<vo
 
   const theirs = { _id: oneOf(clients.map((client) => client.userId)) }
   const accounts = await db.accounts.find(theirs, ['email', 'isUnconfirmed'])
-  // The logo will be gone by the time they read it.
+  // Without the logo, which is deleted before anybody reads the mail.
   const letter = farewellLetter({ ...await brandOfTeam(services, team), logo: undefined }, settings.SUPPORT_EMAIL)
   await unsignCatalogue(services, staff.map(({ _id }) => _id))
   await removeNaming(services, new Set([...staff, ...clients].flatMap((person) => [person._id, person.userId])))
   await removeMailsTo(services, accounts.map(({ email }) => email))
-  // As long as their accounts are there, another run still knows whom to write to.
+  // Stores the mails before the accounts are deleted, so that after a failure another run still knows the addresses.
   const confirmed = accounts.filter(({ isUnconfirmed }) => !isUnconfirmed)
   await Promise.all(confirmed.map(({ email }) => keepMail(services, { to: email, ...letter })))
   const members = staff.slice(1)
@@ -172,7 +172,7 @@ async function removeStudio(services: Services, owner: Professional): Promise<vo
   })
 }
 
-/** Who is paying would pay for nothing. */
+/** Refuses while somebody is paying, who would get nothing for it. */
 async function expectNoOrder({ db }: Services, whose: Selector<Order>): Promise<void> {
   if (await db.orders.count({ ...whose, state: 'open' })) {
     throw new Refusal('Hay un pago en curso. Vuelve a intentarlo cuando Korvana lleve unos minutos en marcha.')
@@ -183,10 +183,10 @@ async function removeAll(pile: Pick<ServerStored<Document>, 'removeAll'>, ids: s
   for (const group of inGroups(ids, 500)) await pile.removeAll({ _id: oneOf(group) })
 }
 
-/** People go last, and by the law what they have paid stays: when all is paid, an order names nobody. */
+/** Collections that `removeNaming` spares. People are deleted last, and orders stay by law: paid ones name nobody. */
 const spared: readonly string[] = ['accounts', 'clients', 'professionals', 'orders']
 
-/** Every studio uses what they have given to the shared catalogue: it stays, without their names. */
+/** Removes the authors' names from the shared catalogue. Their items stay, since every studio uses them. */
 async function unsignCatalogue({ db }: Services, authors: string[]): Promise<void> {
   for (const library of libraries) {
     const items: Pick<ServerStored<Document & Partial<LibraryItem>>, 'updateAll'> = db[library]
@@ -203,8 +203,8 @@ const isLibrary = (name: string) => libraries.some((library) => library === name
 const wholeTexts = /(?<=")[\w-]{16,}(?=")/g
 
 /**
- * Whatever holds one of the ids, wherever it stands there: no new field can be forgotten here. Only mails are known by
- * a link: elsewhere somebody of another studio may have written it.
+ * Deletes all documents that contain one of the ids, in whatever field, so that no new field can be forgotten. An id
+ * inside a link counts only in mails: elsewhere, somebody of another studio may have written the link.
  */
 async function removeNaming(services: Services, ids: Set<string>): Promise<void> {
   const shared = new Set([services.settings.LOGO_DEFAULT_ID])

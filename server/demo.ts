@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { startDemo } from './demo/start'
 import { run } from './platform/run'
 
-/** Korvana with a small studio in it, to look around. Nothing is kept. */
+/** Starts the demonstration: Korvana with a small studio, whose data is deleted at the end. */
 await run(() => {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-demo-'))
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))

@@ -6,9 +6,9 @@ import { run } from './platform/run'
 import { readSettings, SettingsError } from './platform/settings'
 import { startServer } from './server'
 
-/** For the operator: deletes whoever signs in with an address. */
+/** Deletes the person who signs in with an address. The operator runs this as `npm run forget`. */
 
-/** Without a terminal the answer is read from wherever the input comes; where it ends, there is none. */
+/** Asks the operator to confirm. Without a terminal the answer comes from the input, whose end means no. */
 async function isSure(): Promise<boolean> {
   const terminal = createInterface({ input: process.stdin, output: process.stdout })
   const ended = new Promise<string>((resolve) => terminal.once('close', () => resolve('')))
@@ -17,7 +17,7 @@ async function isSure(): Promise<boolean> {
   return answer.trim() === 'BORRAR'
 }
 
-/** The files of the embedded database would keep the old words until others take their place. */
+/** Rewrites the files of the embedded database, where deleted texts would otherwise stay until they are overwritten. */
 const rewriting = ['SET wal_recycle = off', 'VACUUM FULL', 'SELECT pg_switch_wal()', 'CHECKPOINT']
 
 await run(async () => {

@@ -17,10 +17,10 @@ await run(async () => {
   if (existsSync(settings.DATA_DIR)) await workAsOwner(settings.DATA_DIR)
   const release = settings.DATABASE_URL ? undefined : await takeFolder(settings.DATA_DIR).catch(blame('DATA_DIR'))
   const server = await startServer(settings, { page: fileURLToPath(new URL('../page', import.meta.url)) })
-  // A start may take minutes where an update changes what is stored.
+  // The watchdog starts only now, because a start may take minutes if an update changes stored data.
   startWatchdog(settings.DATA_DIR)
   console.log(`Korvana: ${server.address}`)
-  // That address leads to the clients' login, where nobody can sign up.
+  // The address above opens the clients' login, where nobody can sign up.
   console.log(`Los entrenadores entran y se registran en ${server.address}/login`)
   console.log(`Datos: ${databaseOf(settings)}, archivos en ${settings.DATA_DIR}`)
   if (settings.MAIL_URL && !process.env.MAIL_FROM) {

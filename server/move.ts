@@ -8,7 +8,7 @@ import { takeFolder, workAsOwner } from './platform/dataFolder'
 import { run } from './platform/run'
 import { blame, readSettings, SettingsError } from './platform/settings'
 
-/** For the operator: takes what is in the embedded database to a PostgreSQL server. */
+/** Copies the embedded database to a PostgreSQL server. The operator runs this as `npm run move`. */
 await run(async () => {
   const { DATA_DIR, DATABASE_URL: url } = readSettings(process.env)
   if (!url) throw new SettingsError('DATABASE_URL: falta la dirección de la base de datos de PostgreSQL')

@@ -40,28 +40,31 @@ import { updates } from './updates'
 export interface Server {
   address: string
   services: Services
-  /** Lets the calls under way finish, and the mails that they have left behind, then ends. */
+  /** Finishes the pending calls and the mails that they have caused, then ends. */
   close(): Promise<void>
 }
 
 export interface Options {
-  /** Where the built page lies; without it only the socket is served. */
+  /** The folder with the built page. Without it, no page is served. */
   page?: string
-  /** Nothing is kept: the database lives in memory. */
+  /** True to keep the database in memory only. */
   throwaway?: boolean
-  /** A dumped embedded database for a throwaway server to start from, which is quicker than making one. */
+  /** A dump with which a throwaway server begins its embedded database. That is faster than creating one. */
   databaseDump?: Blob
   declarations?: Declarations & { routes?: Routes }
-  /** It only answers: neither jobs run, nor what areas do at a start. */
+  /** True for a server that only answers. It runs no jobs, no updates and nothing that areas do at a start. */
   idle?: boolean
-  /** The milliseconds between two looks at whether a page is still there. */
+  /** Milliseconds between two heartbeats, which tell whether a page is still there. */
   heartbeat?: number
 }
 
-/** After a restart all pages knock at once, and one that finds the queue full tries again only seconds later. */
+/**
+ * Connections that may wait to be accepted. After a restart all pages connect at once, and a page that finds the queue
+ * full retries only seconds later.
+ */
 const backlog = 4096
 
-/** Browsers send a long message in parts of some 64 KB. */
+/** Browsers send a long message in fragments of some 64 KB. */
 const mostParts = { maxFragments: 1000 }
 
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
@@ -78,9 +81,9 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const secretKey = await openSecretKey(given, async () => !(await db.accounts.count({}))).catch(blame('DATA_DIR'))
   const folderOfFiles = await openFileFolder(given, db).catch(blame('DATA_DIR'))
 
-  // Load balancers keep a connection for a minute; one that ended here first would lose a request.
+  // Longer than the minute for which load balancers keep a connection. If it ended here first, a request would be lost.
   const http = createServer({ keepAliveTimeout: 75_000 })
-  // Node takes in all requests of a connection at once, also those that do not wait for the answers before them.
+  // Node.js reads all requests of a connection at once, even those that do not wait for earlier answers.
   http.maxRequestsPerSocket = 100
   await keepRoomForFiles(http)
   const listening = new Promise<void>((resolve, reject) =>
@@ -104,7 +107,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     closing: closing.signal,
   }
 
-  // The port is open already: whoever knocks meanwhile waits for this, and is answered then.
+  // The port is open already. Requests that arrive meanwhile wait for `started`.
   const started = options.idle ? Promise.resolve(undefined) : startAreas(services)
 
   const api = serveRoutes(services, options.declarations?.routes ?? routes)
@@ -122,12 +125,12 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const connectedPages = new ConnectedPages(given.LIMIT_FACTOR)
   const allAreIn = watchDoor(http)
   http.on('request', (request, response) => {
-    // A connection that has ended does not tell it any more.
+    // Read at once, because a connection that has ended does not know its address any more.
     const address = addressOf(request, settings.TRUST_PROXY)
     void started.then(allAreIn).then(async () => {
-      // What follows the path may be a secret, and the line in which other threads read the name has an end.
+      // Without the query, which may contain a secret, and cut to the length that other threads can read.
       const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
-      // The page would send what has stopped the server again.
+      // This request has hung the server before, and the page would send it again.
       if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
       await goOn({ name, requester: new Requester(address) })
       if (!response.destroyed) answer(request, response)
@@ -140,9 +143,10 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     server: http,
     path: '/socket',
     maxPayload: longestMessage,
-    // A few compressed bytes of a page could become millions. What the server sends, `connection/wire.ts` compresses.
+    // A few compressed bytes of a page could become millions. What the server sends is compressed by
+    // `connection/wire.ts`.
     perMessageDeflate: false,
-    // Of each page one message is read in a turn of the loop, however many have come.
+    // Reads one message of each page in a turn of the event loop, however many have arrived.
     allowSynchronousEvents: false,
     ...mostParts,
     verifyClient({ req }, admit) {
@@ -183,7 +187,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   }
 }
 
-/** Browsers try this address of `localhost` first, and would open whatever program has the port there. */
+/** True if another program has the port on `::1`. Browsers try this address of `localhost` first, and would open it. */
 const isElsewhere = (port: number) => new Promise<boolean>((resolve) => {
   const socket = connect(port, '::1', () => resolve(true)).once('error', () => resolve(false))
   socket.once('connect', () => socket.destroy())

@@ -8,7 +8,7 @@ import { togetherSql } from './platform/database/documents/sql'
 import { newId } from './platform/database/store'
 import { changeAll, type Update } from './platform/updates'
 
-/** In the order in which they came about. A new one goes to the end; none is changed or removed afterwards. */
+/** Updates of stored data, the oldest first. A new one goes to the end. None is ever changed or removed. */
 export const updates: Update[] = [
   {
     name: 'messages know their pair',
@@ -42,7 +42,7 @@ export const updates: Update[] = [
     async run({ db, commit }) {
       for (const product of await db.addons.find({}, ['professionalId', 'price'])) {
         await db.professionals.update(product.professionalId, ({ landingInfo }) => followPrices(landingInfo, [product]))
-        // All pages together may be more than a transaction may write.
+        // A commit for each product, because all pages together may be more than one transaction may write.
         await commit()
       }
     },

@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, afterEach, expect, vi } from 'vitest'
 
-/** Test files share the modules that they load, and the globals. Each begins with what no other has changed. */
+/** Undoes what an earlier test file has changed, because test files share modules and globals. */
 
 vi.useRealTimers()
 vi.restoreAllMocks()
 vi.unstubAllGlobals()
 
-// One that mocks modules has all of them anew, and leaves none behind.
+// A file that mocks modules loads all of them again, and leaves none to the next file.
 if (/\bvi\.(un)?mock(ed)?\(/.test(readFileSync(expect.getState().testPath!, 'utf8'))) {
   vi.resetModules()
   afterAll(() => void vi.resetModules())

@@ -1,6 +1,6 @@
 /**
- * Sets the clock of a program or of a page every few seconds to the next of these times beside the right one, in
- * milliseconds, and leaves it at the last. Timers go on. It goes to pages as text, and so uses nothing of this file.
+ * Shifts the clock of a program or a page by so many milliseconds. Every two seconds the next shift applies, and the
+ * last one stays. Timers are not affected. Pages receive this function as text, so it uses nothing else of this file.
  */
 export function setClock(shifts: readonly number[]): void {
   const { now } = Date

@@ -4,12 +4,12 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 
 /**
- * The program of "$@", which ends when the other end of its input closes: when we ask for it, or when this process
- * is gone, however it ended.
+ * Shell script that runs the program "$@" and ends it when the script's input closes: because a test asks for it, or
+ * because this process has ended in whatever way.
  */
 const watched = 'exec 3<&0; "$@" & program=$!; { read _ <&3; kill -s "$SIGNAL" $program; } & wait $program'
 
-/** Makes a program of a source: inside the project, from where it finds its packages. */
+/** Bundles a source into a program, inside the project, where it finds its packages. */
 export function builtProgram(source: string): { path: string; remove(): void } {
   mkdirSync('build', { recursive: true })
   const folder = mkdtempSync('build/companion-')
@@ -26,7 +26,7 @@ export interface Companion {
   end(): Promise<void>
 }
 
-/** A little less than that of the tests, which would not say what has been printed. */
+/** Milliseconds. A little less than the timeout of a test, which would not tell what the program has printed. */
 const patience = 170_000
 
 /** Starts a program that serves the tests. */
@@ -35,7 +35,7 @@ export function startCompanion(command: string[], options: SpawnOptions = {}, si
     ...options,
     env: { ...process.env, ...options.env, SIGNAL: signal },
     stdio: ['pipe', 'pipe', 'pipe'],
-    // A signal to the whole group of processes is ours to pass on.
+    // Keeps signals to the process group of the tests from the program, which only `end` is to stop.
     detached: true,
   })
   let text = ''

@@ -1,10 +1,10 @@
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 
-/** The system hands out none of these by itself: while nobody listens there, no other program gets it. */
+/** Ports that the system never assigns by itself, so that no other program gets one while nobody listens there. */
 const [first, count] = [11_000, 20_000]
 
-/** For a server that has to be known by its address before it starts, or comes back under it. */
+/** Returns a free port, for a server whose address must be known before it starts, or stay the same after a restart. */
 export async function freePort(): Promise<number> {
   const port = first + Math.floor(Math.random() * count)
   const probe = createServer().listen(port)

@@ -2,10 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 
-/** What people have open when they are updated. Whoever releases a version names its commit here afterwards. */
+/** The commit of the last release, which people have open when they are updated. To be changed after each release. */
 const commit = 'b38daaa3'
 
-/** Its demonstration, on a folder that is kept. */
+/** The source of the release's demonstration, on a folder whose data is kept. */
 const studio = `import { fileURLToPath } from 'node:url'
   import { startDemo } from './demo/start'
   import { run } from './platform/run'
@@ -13,7 +13,7 @@ const studio = `import { fileURLToPath } from 'node:url'
 const bundling = `import { bundle } from './scripts/bundle.mjs'
   await bundle(['server/studio.ts'], 'build/studio')`
 
-/** Gives the built page of the last release, and the program of its demonstration. */
+/** Returns the built page of the last release, and the program of its demonstration. */
 export function lastRelease(): { page: string; studio: string } {
   const folder = resolve('build', commit)
   if (!existsSync(folder)) build(folder)
@@ -21,12 +21,12 @@ export function lastRelease(): { page: string; studio: string } {
 }
 
 function build(folder: string): void {
-  // Two test files may be at it at the same time.
+  // A folder for each process, because two test files may build at the same time.
   const cwd = `${folder}-${process.pid}`
   mkdirSync(cwd, { recursive: true })
   const sources = execFileSync('git', ['archive', commit], { maxBuffer: 2 ** 30 })
   execFileSync('tar', ['-x'], { cwd, input: sources })
-  // With other packages it installs its own.
+  // If the release needs other packages, its build installs them.
   const [before, after] = [cwd, '.'].map((place) => readFileSync(resolve(place, 'package-lock.json'), 'utf8'))
   if (before === after) symlinkSync(resolve('node_modules'), resolve(cwd, 'node_modules'))
   writeFileSync(resolve(cwd, 'server/studio.ts'), studio)

@@ -1,7 +1,9 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** What takes long to prepare comes in a file: tests that can do without begin meanwhile, and the others wait. */
+/**
+ * Passes what takes long to prepare to the tests, in a file. Those that need it wait, and the others begin meanwhile.
+ */
 
 export function bring(file: string, content: string | Uint8Array): void {
   writeFileSync(`${file}.new`, content)

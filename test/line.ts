@@ -3,8 +3,8 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * A connection that can be slow, cut, or dead without a word. It leads to a port, or to the socket of a path; where
- * there are several servers, `target` says for each line to whose port.
+ * Starts a connection that can be slow, cut or silently dead. It leads to a port or to the socket of a path. As a
+ * function, `target` chooses the port for each connection, if there are several servers.
  */
 export async function startLine(target: number | string | (() => number)) {
   const speed = { latency: 0, bytesPerSecond: Infinity }
@@ -13,7 +13,7 @@ export async function startLine(target: number | string | (() => number)) {
   const sockets = new Set<Socket>()
   const forgotten = new WeakSet<Socket>()
 
-  /** Passes on in order, each piece when a line of this speed would have brought it. */
+  /** Passes data on in order, and delays each piece as a line of this speed would. */
   function pass(from: Socket, to: Socket): void {
     let freeAt = 0
     let last = Promise.resolve()
@@ -22,7 +22,7 @@ export async function startLine(target: number | string | (() => number)) {
       const now = performance.now()
       freeAt = Math.max(freeAt, now) + (1000 * data.length) / speed.bytesPerSecond
       const wait = freeAt - now + speed.latency / 2
-      // Of two timers that end in the same millisecond, the later one may be the first.
+      // Two timers for the same millisecond may fire in the wrong order, so each piece also waits for the one before.
       const arrival = wait < 1 ? undefined : pause(wait)
       last = last.then(() => arrival).then(() => void (to.destroyed || to.write(data)))
     })
@@ -38,7 +38,7 @@ export async function startLine(target: number | string | (() => number)) {
     sockets.add(near)
     near.pause()
     if (isDead) return
-    // Until both ends know of each other.
+    // The time that it takes to set up a connection.
     setTimeout(() => {
       if (near.destroyed) return
       const far = typeof target === 'string'
@@ -52,21 +52,21 @@ export async function startLine(target: number | string | (() => number)) {
       near.resume()
     }, speed.latency)
   })
-  // It listens for as long as this process lives: while nobody did, another could take its port.
+  // Listens for as long as this process lives. Otherwise another program could take the port while the line is cut.
   await once(listener.listen().unref(), 'listening')
 
   return {
     port: (listener.address() as AddressInfo).port,
     slow: (latency: number, bytesPerSecond: number) => Object.assign(speed, { latency, bytesPerSecond }),
     fast: () => Object.assign(speed, { latency: 0, bytesPerSecond: Infinity }),
-    /** Refuses from now on, and ends what there is. */
+    /** Closes all connections, and refuses new ones. */
     cut() {
       isCut = true
       for (const socket of sockets) socket.destroy()
     },
-    /** Takes everything and answers nothing, as a tunnel does. */
+    /** Accepts everything and answers nothing, as for a phone in a tunnel. */
     swallow: () => void (isDead = true),
-    /** New connections work, and those that there are never hear of their end, as when a router has begun anew. */
+    /** Makes the present connections silently dead, while new ones work, as after the restart of a router. */
     forget: () => sockets.forEach((socket) => forgotten.add(socket.pause())),
     mend() {
       isDead = isCut = false

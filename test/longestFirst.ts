@@ -1,6 +1,6 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-/** A part of their paths, the longest first. A clean clone has no times of its own to go by. */
+/** Parts of the paths of slow test files, the slowest first. A new clone has no measured times to sort by. */
 const long = [
   'editors/', 'update/', 'platform/waiting', 'walk/', 'account/abuse', 'platform/offline', 'payments/paying',
   'platform/watchdog', 'platform/access', 'payments/killed', 'platform/embedded', 'account/access',
@@ -9,8 +9,8 @@ const long = [
 ]
 
 /**
- * What takes long begins first, so that no core waits for it in the end. A worker that goes on with a file of another
- * project has to load everything anew, so those of each stay together.
+ * Runs slow test files first, so that no core waits for them in the end. Files of the same project stay together,
+ * because a worker that changes to another project has to load all modules again.
  */
 export class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

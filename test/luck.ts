@@ -1,4 +1,4 @@
-/** Numbers from 0 to 1, for one seed always the same. */
+/** Returns a generator of numbers from 0 to 1. The same seed gives the same numbers. */
 export function dice(state: number): () => number {
   return () => {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
@@ -7,8 +7,9 @@ export function dice(state: number): () => number {
 }
 
 /**
- * What the stand-ins of the tests do by chance: another thing in each run, and the same again in one with its seed.
- * Each has a name, so that a file by itself finds the ground on which it has failed among all.
+ * Returns the random numbers for one of the tests' stand-ins. They differ in each run, and repeat with the same
+ * `TEST_SEED`. Each stand-in has its own name, so that a file that has failed among others meets the same numbers
+ * alone.
  */
 export function luckOf(name: string): () => number {
   const letters = [...`${process.env.TEST_SEED} ${name}`]

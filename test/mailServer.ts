@@ -6,26 +6,27 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { luckOf } from './luck'
 
 /**
- * What is answered to a command, to a whole letter, or to somebody who has come and said nothing yet. Without an answer
- * the line breaks.
+ * Chooses the answer to a command, to a whole mail, or to a new connection that has said nothing yet. Without an answer
+ * the connection is closed.
  */
 export type Manners = (said: string, usual: string) => Promise<string | undefined> | string | undefined
 
 const endOfLetter = '\r\n.\r\n'
-/** Whoever comes while there are so many is turned away. */
+/** Simultaneous connections. Further ones are refused. */
 const mostLines = 10
 
-/** A mail server, whose letters `mailsTo` finds in the folder. */
+/** Starts a mail server. It writes its mails into the folder, where `mailsTo` finds them. */
 export async function startMailServer(folder: string, manners: Manners = asInTheWorld(), port = 0) {
   const mailbox = join(folder, 'mail')
   mkdirSync(mailbox, { recursive: true })
-  /** Letters whose sender has not heard that they have come. */
+  /** Ids of mails whose sender was not told that they have arrived. */
   const unconfirmed = new Set<string | undefined>()
   let [lines, letters] = [0, 0]
 
   function deliver(letter: string, isConfirmed: boolean): void {
     const [, id] = /^Message-ID: (.*)$/m.exec(letter) ?? []
-    // Mail programs show their copies as one. Of a confirmed letter there must be none.
+    // Ignores the copy of an unconfirmed mail, because mail programs show both as one. A confirmed mail must not be
+    // repeated.
     if (!unconfirmed.delete(id)) {
       writeFileSync(join(mailbox, `${Date.now()}-${1e6 + letters++}.eml`), letter.replace(/^\.\./gm, '.'))
     }
@@ -70,8 +71,8 @@ const troubles: [at: RegExp, chance: number, answer?: string][] = [
 ]
 
 /**
- * It takes its time, now and then refuses somebody whom it lets in a moment later, and breaks the line once it has a
- * letter. `tell` hears of each time.
+ * Answers as mail servers do in the world: slowly, sometimes with a temporary refusal, and sometimes it closes the
+ * connection once it has a mail. `tell` is called each time that this happens.
  */
 export function asInTheWorld(tell = () => {}): Manners {
   const luck = luckOf('mail server')

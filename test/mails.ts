@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The mails to somebody, the newest last, which the server or its mail server has put into this folder. */
+/** Returns the mails to an address, the newest last, which the server or its mail server has written into a folder. */
 export function mailsTo(address: string, folder: string) {
   const isWhole = (name: string) => name.endsWith('.eml')
   const mails = readdirSync(join(folder, 'mail')).filter(isWhole).sort()
@@ -18,7 +18,7 @@ export function mailsTo(address: string, folder: string) {
   })
 }
 
-/** The newest link for a new password that somebody was sent. Other letters may come later than they were written. */
+/** Returns the newest link for a new password that somebody was sent. It need not be in the last mail. */
 export const resetLink = (address: string, folder: string): string =>
   mailsTo(address, folder).findLast(({ subject }) => subject.includes('Restablece'))?.links[0] ?? 'none'
 

@@ -2,19 +2,19 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** Finds the programs that the tests need, and installs them where that is ours to do: on Debian, as root. */
+/** Finds the programs that the tests need. On Debian, as root, it also installs them. */
 
 interface Program {
   name: string
   debianPackages: string[]
   look: () => string | undefined
-  /** What also does where the program cannot be had. */
+  /** Finds a substitute, if the program cannot be installed. */
   lookForOther?: () => string | undefined
   /** Its test is left out without it. */
   isOptional?: true
 }
 
-/** The shell has no windows and toolbars to make: a page costs it a third of what it costs the whole browser. */
+/** The headless shell draws no windows and toolbars: a page costs a third of what it costs in the whole browser. */
 const chromium: Program = {
   name: 'Chromium',
   debianPackages: ['chromium-headless-shell'],
@@ -31,7 +31,7 @@ const ofPostgres = (program: string): Program => ({
   debianPackages: ['postgresql'],
   look: () => inPath(program) ?? newestOfDebian(program),
 })
-/** What drives it, and the screen that it draws on. */
+/** WebKitGTK, which needs a driver and a screen to draw on. */
 const webKit: Program = {
   name: 'WebKitGTK',
   debianPackages: ['webkit2gtk-driver', 'xvfb'],
@@ -52,7 +52,7 @@ export const findWebKit = () => found(webKit)
 export const findNginx = (): string | undefined => found(nginx)
 export const findPostgres = () => ({ initdb: found(ofPostgres('initdb')), postgres: found(ofPostgres('postgres')) })
 
-/** All that a whole run needs, so that what is missing is told at once and before anything else. */
+/** Finds everything that a whole run needs, so that missing programs are reported at once and before anything else. */
 export const findAll = () =>
   install([chromium, firefox, nginx, ...(process.env.WITHOUT_POSTGRES ? [] : [ofPostgres('postgres')])])
 
@@ -92,7 +92,7 @@ function apt(...args: string[]): void {
 const inPath = (program: string) =>
   (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, program)).find(existsSync)
 
-/** Debian keeps the programs of each PostgreSQL apart, outside PATH. */
+/** Finds the program of the newest PostgreSQL. Debian installs each version in a folder of its own, outside PATH. */
 function newestOfDebian(program: string): string | undefined {
   const folder = '/usr/lib/postgresql'
   if (!existsSync(folder)) return undefined

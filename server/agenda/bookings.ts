@@ -12,8 +12,8 @@ import { query } from '@/server/platform/live/liveQuery'
 import { changeSession, leave } from './shared/sessions'
 
 /**
- * Live sessions as clients find, book and cancel them. Who presses again before the first press has arrived, as without
- * a connection or on another device, is told that it is done, and not that it failed.
+ * Methods by which clients book and cancel live sessions. Both succeed if they are already done: without a connection,
+ * or on another device, a client presses again before the first call has arrived.
  */
 
 export const bookingMethods = {
@@ -26,7 +26,7 @@ export const bookingMethods = {
       const owner = await db.professionals.get(caller.teamId, ['bookingPreferences'])
       const book = (session: LiveSession) => {
         if (session.participants.includes(clientId)) return
-        // It was moved while the booking waited for a line.
+        // The session was moved while the booking waited for a connection.
         if (shownDate && shownDate !== session.date) {
           throw new Refusal('La sesión ha cambiado de hora. Mira si te viene bien, y resérvala de nuevo.')
         }
@@ -47,7 +47,7 @@ export const bookingMethods = {
       if (session.date < now()) throw new Refusal('Esta sesión ya ha empezado.')
       leave(session, clientId)
     })
-    // Archived before this has arrived, he would have the place again on his return.
+    // Without this, a client who was archived before this call arrived would get the place back later.
     if (!before.participants.includes(clientId)) await context.db.clients.update(clientId, ({ subscriptionData }) => {
       subscriptionData.lostPlaces = subscriptionData.lostPlaces?.filter((each) => each !== sessionId)
     })
@@ -55,7 +55,9 @@ export const bookingMethods = {
   }),
 }
 
-/** All but the link, which is for those who have a place. Who else comes is nobody's business: he sees how many. */
+/**
+ * Fields of a session that a client may book. The link is for participants, of whom the client sees only the number.
+ */
 const advertised = ({ clientId }: Trainee) => [
   'title', 'details', 'date', 'duration', 'sessionType', 'source', 'limit', 'public', 'tags',
   ownAmong('participants', clientId),
@@ -64,7 +66,7 @@ export const joined = (client: Trainee) => [...advertised(client), 'joinURL', 'd
 
 const longestOffer = 500
 
-/** The sessions that the client may book, full or not, and those to come that he has booked. */
+/** Selects the coming sessions that the client may book, full or not, and those that the client has booked. */
 async function offered({ caller, follow }: PublicationContext<'client'>): Promise<Selector<LiveSession> | undefined> {
   const [client] = await follow(
     query('clients', { _id: caller.clientId }, ['tags', 'subscriptionData.archived']),
@@ -79,14 +81,14 @@ async function offered({ caller, follow }: PublicationContext<'client'>): Promis
 }
 
 export const bookingPublications = {
-  /** The nearest first. */
+  /** Sessions to book and booked ones, the nearest first. */
   publicFutureLiveSessionsForClient: publication('client', [], async (context) => {
     const sessions = await offered(context)
     const nearest = { order: 'date', limit: longestOffer } as const
     return sessions ? [query('liveSessions', sessions, advertised(context.caller), nearest)] : []
   }),
 
-  /** For a client also his own event of it, whole. */
+  /** One session. A client also gets the whole calendar event that copies it. */
   singleLiveSession: publication('member', [id], async (context, _id) => {
     const { caller } = context
     const session = { _id, team: caller.teamId, removed: not(true) }

@@ -7,22 +7,22 @@ import { count, id, instant, optional } from '@/server/platform/arguments'
 import { publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 
-/** What stands in a trainer's agenda. */
+/** Publications of the trainers' agenda. */
 
-/** The owner overlooks the sessions of the whole team; a collaborator has those that he has planned. */
+/** Selects live sessions: all of the team for its owner, and only their own for a collaborator. */
 const sessionsOf = ({ role, teamId, trainerId }: Trainer, date: Condition) =>
   ({ team: teamId, date, removed: not(true), ...role !== 'professional' && { owner: trainerId } })
 
-/** A public event is for the whole team, a private one for its author alone. */
+/** Selects events of the trainers' agenda: the public ones of the team, and the caller's private ones. */
 const eventsOf = ({ teamId, trainerId }: Trainer, which: { date: Condition } | { _id: string }) => {
   const anyOf = [{ visibilityPublic: true }, { owner: trainerId }]
   return { ...which, team: teamId, removed: not(true), anyOf }
 }
 
 const day = 24 * 3_600_000
-/** The page lists one week, and may stay open for another. */
+/** Days. The page lists one week, and may stay open for another. */
 const daysAhead = 15
-/** A month is drawn with six weeks at most. */
+/** Milliseconds. The calendar shows at most six weeks for a month. */
 const longestSpan = 45 * day
 
 const bounds = [optional(instant), optional(instant)] as const
@@ -52,7 +52,10 @@ export const listPublications = {
     query('calEventsProf', eventsOf(caller, { _id })),
   ]),
 
-  /** All that are to come, or the latest so many of those that were. The page tells which of those begun have ended. */
+  /**
+   * All coming sessions, or the latest `limit` past ones. Sessions that have begun are in both, because the page knows
+   * which of them have ended.
+   */
   allLiveSessions: publication('trainer', [z.boolean(), count], ({ caller }, isFuture, limit) => [
     isFuture
       ? query('liveSessions', sessionsOf(caller, from(new Date(Date.now() - longestHours * 3_600_000).toISOString())))

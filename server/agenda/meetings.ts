@@ -15,12 +15,12 @@ import { invite, tellChange } from './shared/news'
 import { addSessions, changeSession, checkSession, type SessionForm } from './shared/sessions'
 import { timeZone } from './shared/zones'
 
-/** Live sessions as the trainers of a team plan them. */
+/** Methods by which trainers plan, change and delete live sessions. */
 
 const clientIds = z.array(id).max(1000).transform((ids) => [...new Set(ids)])
 const places = z.union([count, z.string().max(6).regex(/^\d*$/)])
 
-/** What both calls tell of a session, in this order. */
+/** Arguments that `createMeeting` and `editMeeting` have in common. */
 const audience = z.union([z.literal('public'), tags])
 const outline = [
   text(500), description, instant, count, timeZone, clientIds, videoUrl.trim(), z.enum(['online', 'face2face']),
@@ -31,29 +31,35 @@ const repetitions = z.array(z.object({ day: instant, date: instant })).max(10_00
   .transform((given) => given ?? [])
 
 const fields = sessionParts.flat()
-/** With which participants the editor was opened, and which other fields the trainer has changed in it. */
+/**
+ * The trainer's changes: `opened` has the participants with which the editor was opened, `changed` the other fields
+ * that were edited.
+ */
 const editing = lastSeen(z.object({
   opened: clientIds,
   changed: z.array(z.enum(fields)).max(fields.length),
-  /** Of what stood there, what nobody makes again in a moment. */
+  /** The values with which the editor was opened, of fields that take work to rewrite. Newer ones are not replaced. */
   known: lastSeen(readFrom<SessionForm>()(
     z.object({ title: text(500), details: description, date: instant, joinURL: videoUrl.trim() }),
   )),
-  /** Whose the session is from now on. */
+  /** The trainer who takes the session over. */
   owner: optional(id),
 }))
 
-/** The owner of a team hands its sessions over, as those of a trainer who has left. */
+/**
+ * Refuses unless the caller may hand the session over to this trainer. Only the owner may, for example after a trainer
+ * has left.
+ */
 async function expectHeir(context: Context<'trainer'>, trainerId: string): Promise<void> {
   const { db, caller: { role, teamId } } = context
   if (role !== 'professional') throw notAllowed()
-  // Until the commit he is not removed from the team.
+  // The lock keeps the trainer from being removed from the team before the commit.
   await context.lock(`trainer ${trainerId}`)
   const heir = await db.professionals.get(trainerId, ['subscriptionData.teamProfessional'])
   if (!heir || teamOf(heir) !== teamId) throw new Refusal('Este entrenador no es de tu equipo.')
 }
 
-/** The clients who are to have a place. Who was deleted meanwhile gets none, and keeps the others from nothing. */
+/** Returns the chosen clients without those deleted meanwhile. Refuses if the caller does not reach all of them. */
 async function guestsAmong({ db, caller }: Context<'trainer'>, chosen: string[]): Promise<string[]> {
   const clients = await db.clients.find({ _id: oneOf(chosen) }, ['subscriptionData'])
   const guests = new Set(clients.filter((client) => reaches(caller, client)).map(({ _id }) => _id))
@@ -62,7 +68,7 @@ async function guestsAmong({ db, caller }: Context<'trainer'>, chosen: string[])
 }
 
 export const meetingMethods = {
-  /** One session, and one more like it for each repetition. Gives the id of the first. */
+  /** Creates a session, and another one like it for each repetition. Returns the id of the first. */
   createMeeting: method(
     'trainer',
     [audience, instant, ...outline, repetitions],
@@ -73,7 +79,7 @@ export const meetingMethods = {
       checkRepetition(repetitions.length)
       const participants = await guestsAmong(context, chosen)
 
-      // First, while nobody waits for what this writes: many clients take a while to read.
+      // Comes first, because reading many clients takes a while, and everybody else waits once something is written.
       await markNewTasks(context, participants)
       const form = {
         title, details, date, day, duration, timeZone: zone, participants, joinURL, sessionType, source,
@@ -86,8 +92,8 @@ export const meetingMethods = {
   ),
 
   /**
-   * Only what the trainer has changed is applied: bookings, cancellations and edits of the meantime stand. Without a
-   * word of that, the session becomes what the call tells.
+   * Applies only the trainer's own changes, so that bookings, cancellations and edits made meanwhile stay. Without
+   * `edit`, the whole session is overwritten.
    */
   editMeeting: method(
     'trainer',
@@ -111,10 +117,11 @@ export const meetingMethods = {
         tags: forTags,
       }
       const edited = await changeSession(context, sessionId, (session) => {
-        // A colleague's client may have given up his place meanwhile, but nobody else takes it from him.
+        // Another trainer's client may have cancelled meanwhile, but this trainer may not remove them.
         if (session.participants.some((clientId) => foreign.has(clientId))) throw outOfReach()
         const changes = Object.fromEntries(changed.map((field) => [field, written[field]]))
-        // Only to see what has been written there since: the fields of one part stay together.
+        // Called only to refuse if newer values would be overwritten. `changes` are written whole, since the fields of
+        // one part stay together.
         ownChanges(session, changes, known && { ...changes, ...known })
         const participants = followEach([...kept, ...added], opened, session.participants)
         checkSession(Object.assign(session, changes, { participants }, owner && { owner }))
@@ -131,7 +138,7 @@ export const meetingMethods = {
   deleteMeeting: method('trainer', [id], async (context, sessionId) => {
     const { db, caller, lock } = context
     await lock(`session ${sessionId}`)
-    // A colleague was quicker, and has told those who had a place.
+    // A colleague has already deleted the session, and told its participants.
     if (await db.liveSessions.count({ _id: sessionId, team: caller.teamId, removed: true })) return
     const deletion = await changeSession(context, sessionId, (session) => void (session.removed = true))
     reviewCompliance(context, deletion.before.participants)

@@ -6,7 +6,7 @@ import { count, flag, id, instant, lastSeen, optional, shapeOf, text } from '@/s
 import { method } from '@/server/platform/declare'
 import { trainerMutation } from '@/server/platform/mutations'
 
-/** What trainers note in their own agenda. */
+/** Events that trainers write into their own agenda. */
 
 const agendaEntry = shapeOf<AgendaEntry>()({
   title: text(500),
@@ -25,7 +25,7 @@ export const ownEventMethods = {
   ),
   deleteCalEventProf: trainerMutation([id], mutations.deleteCalEventProf),
 
-  /** The trainer has had his next tasks before him: they are no news any more. */
+  /** Clears the mark of new tasks, once the trainer has seen them. */
   markAgendaSeen: method('trainer', [], async ({ db, caller }) => {
     await db.professionals.update(caller.trainerId, ({ notifications }) => {
       if (notifications) notifications.task = false

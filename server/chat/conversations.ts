@@ -12,7 +12,7 @@ const colleagueFields = [
   'subscriptionData.teamProfessional',
 ] as const
 
-/** Everybody receives only the conversations that he takes part in. */
+/** Publishes conversations, only to the people who take part in them. */
 export const conversationPublications = {
   allConversationsClients: publication(
     'member',
@@ -26,13 +26,13 @@ export const conversationPublications = {
         'subscriptionData.professionalId': caller.teamId,
         'subscriptionData.collaboratorId': containing(caller.trainerId),
       }, []))
-      // What is unread is always listed: it keeps the mark in the bars alight.
+      // Unread conversations are always listed, since they are the reason for the mark in the navigation bars.
       const listed = [{ clientId: oneOf(assigned.map(({ _id }) => _id)) }, { professionalRead: false }]
       return [query('conversations', { ...own, anyOf: listed })]
     },
   ),
 
-  /** With the colleagues themselves, to whom the caller may not have written yet. */
+  /** Conversations within the team, and the colleagues themselves, with whom there may be none yet. */
   allConversationsTeam: publication('trainer', [], ({ caller: { role, trainerId, teamId } }) =>
     role === 'professional'
       ? [
@@ -47,7 +47,10 @@ export const conversationPublications = {
   conversationWithClient: publication('trainer', [optional(id)], ({ caller }, clientId) =>
     clientId ? [query('conversations', { clientId, professionalId: caller.trainerId })] : []),
 
-  /** Those between the caller and a partner, or without one all of his: after years these are many thousands. */
+  /**
+   * Voice notes between the caller and a partner, or without a partner all of the caller's. After years these are many
+   * thousands.
+   */
   allVoiceNotes: publication('member', [optional(id)], ({ caller }, partnerId) => {
     const own = recordOf(caller)
     const [sent, received] = [{ 'meta.from': own }, { 'meta.to': own }]

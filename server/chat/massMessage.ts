@@ -15,11 +15,11 @@ import { messagesToMany, owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { typed } from './messages'
 
-/** So many clients at most are written to in one transaction; between two, everybody else has his turn. */
+/** Clients per transaction, so that others get their turn in between. */
 const atOnce = 40
 
 export const massMethods = {
-  /** One text for many clients, each in his own conversation. It rings no phones. */
+  /** Sends one text to many clients, each in their own conversation, without push messages. */
   addMessageToMultipleClients: method(
     'trainer',
     [typed, z.literal('clients'), z.array(z.object({ _id: id })).max(20_000)],
@@ -64,7 +64,7 @@ async function write({ db }: TransactionContext, text: string, trainer: Professi
   const chats = new Map(clients.map((client) => [client._id, clientChat(client, trainer, trainer)]))
   const messageAt = (clientId: string, at: Instant) => newMessage(text, trainer._id, clientId, at)
 
-  // Most have written to each other before, and to look for each conversation again takes its time.
+  // Looks for all conversations at once. Most exist, and `insertMissing` would check each of them, which is slow.
   const theirs = { clientId: oneOf([...chats.keys()]), professionalId: trainer._id }
   const begun = await db.conversations.find(theirs, ['clientId'])
   const isBegun = (clientId: string) => begun.some((each) => 'clientId' in each && each.clientId === clientId)
@@ -75,10 +75,10 @@ async function write({ db }: TransactionContext, text: string, trainer: Professi
   const messages = new Map<string, Message>()
   await db.conversations.updateAll(theirs, (stored) => {
     if (!('clientId' in stored)) return
-    // Of a conversation that is held: what has just been written there stays before it.
+    // The conversation is locked here, so that the message gets a later time than the last one in it.
     const message = messageAt(stored.clientId, timeAfter(stored.lastMessageDate, now()))
     messages.set(stored.clientId, { ...message, _id: newId() })
-    // Writing to everybody is no answer: a question that the trainer has not read stays unread.
+    // A message to everybody is no answer, so what the trainer has not read stays unread.
     const professionalRead = !hasUnread(stored, trainer._id)
     Object.assign(stored, chats.get(stored.clientId)?.partners, summaryOf(message), { professionalRead })
   })

@@ -12,9 +12,9 @@ import { query } from '@/server/platform/live/liveQuery'
 import { memberMutation } from '@/server/platform/mutations'
 import { unseen, withMarkOf } from './reading'
 
-/** What people write and say to each other. */
+/** Messages: texts and voice notes. */
 
-/** Far more than a message may hold: who pastes too much is told so in plain words. */
+/** Far longer than a message may be, so that somebody who pastes too much gets a clear refusal. */
 export const typed = text(1_000_000)
 
 const voiceNote = z.object({ type: z.literal('audio'), id, duration: z.string().regex(/^\d{2,3}:\d{2}$/) })
@@ -24,7 +24,10 @@ export const messageMethods = {
     [z.union([typed, voiceNote]), id, optional(z.enum(['clients', 'team'])), optional(flag)], mutations.addMessage,
   ),
 
-  /** Takes a message back, as if it had never been sent. Its conversation follows from it, whichever is named. */
+  /**
+   * Deletes a message as if it had never been sent. Its conversation follows from the message, not from the second
+   * argument.
+   */
   removeMessage: method('trainer', [id, optional(id)], async (context, messageId) => {
     const { db, caller: { trainerId } } = context
     const message = await db.messages.get(messageId)
@@ -34,7 +37,7 @@ export const messageMethods = {
 
     await withMarkOf(context, receiverId, async () => {
       const conversation = await db.conversations.findOne(conversationOf(trainerId, receiverId))
-      // Held from here, so that no message arrives between finding the last one and telling of it.
+      // Locks the conversation, so that no message arrives between finding the last one and summarising it.
       if (conversation) await db.conversations.update(conversation._id, () => {})
       await db.messages.update(messageId, (stored) => {
         if (stored.seen) throw new Refusal('Este mensaje ya ha sido leído y no se puede eliminar.')
@@ -45,7 +48,7 @@ export const messageMethods = {
       const [last] = await db.messages.sorted(between(trainerId, receiverId), '-createdAt', 1)
       const isAllRead = !(await db.messages.some(unseen(trainerId, receiverId), 1, [])).length
       await db.conversations.update(conversation._id, (stored) => {
-        // Nothing has been written: a closed conversation stays closed.
+        // `summaryOf` would reopen a closed conversation.
         const { active } = stored
         Object.assign(stored, last ? summaryOf(last) : { lastMessageText: '', type: undefined }, { active })
         if (isAllRead) setRead(stored, receiverId, true)
@@ -55,7 +58,7 @@ export const messageMethods = {
   }),
 }
 
-/** Not `missing`: the database would expect next to nothing, and sort all of them instead of taking the latest. */
+/** Not `missing`: the database would expect few rows, and sort all messages instead of reading the latest ones. */
 const between = (one: string, other: string) => ({ pair: pairOf(one, other), removed: not(true) })
 
 const published = ['content', 'type', 'duration', 'from', 'to', 'createdAt', 'seen'] as const

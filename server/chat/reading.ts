@@ -6,10 +6,10 @@ import { id, optional } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import type { TransactionContext } from '@/server/platform/transaction'
 
-/** Nobody reads more of them. Whoever is sent thousands of messages must not hold up everybody by opening the chat. */
+/** Messages that one call marks as read. Nobody reads more at once, and thousands of them would make everybody wait. */
 const mostReadAtOnce = 500
 
-/** Who has read what. The conversation that a page names may be stale: it is found by its two partners. */
+/** Marks messages as read or unread. A conversation is found by its two partners, since a page may name an old one. */
 export const readingMethods = {
   readMessage: method('member', [id, id, optional(id)], async (context, partnerId, readerId) => {
     expectOwn(readerId, recordOf(context.caller))
@@ -21,7 +21,7 @@ export const readingMethods = {
     })
   }, { anew: true }),
 
-  /** A reminder for the trainer himself: his partner still sees that he has read. */
+  /** Marks a conversation as unread, to remind the trainer. The partner still sees the messages as read. */
   markUnreadMessage: method('trainer', [id, id, optional(id)], async (context, trainerId, partnerId) => {
     expectOwn(trainerId, context.caller.trainerId)
     await withMarkOf(context, trainerId, () => changeRead(context, trainerId, partnerId, false))
@@ -38,8 +38,8 @@ async function changeRead(
 }
 
 /**
- * Changes what somebody has unread, and lets his mark in the bars follow. His record is held meanwhile, as it is by
- * whoever writes to him: a message that arrives just then keeps its mark.
+ * Runs `work`, which changes what somebody has unread, and then updates the mark in their navigation bars. Their record
+ * is locked meanwhile, as it is by senders, so that a message that arrives just then keeps its mark.
  */
 export async function withMarkOf(
   { db }: TransactionContext, personId: string, work: () => Promise<void>,

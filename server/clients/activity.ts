@@ -15,7 +15,7 @@ import { changeClient } from './shared/change'
 import { insertRecentTask } from './shared/recentTasks'
 import { withoutTasks } from './shared/teamClients'
 
-/** What clients have just done, and for whom nothing is planned. */
+/** The latest activity of clients, and clients for whom nothing is planned. */
 
 export const activityMethods = {
   getClientsWithoutPlanification: method('trainer', [], (context) =>
@@ -25,10 +25,7 @@ export const activityMethods = {
     await changeClient(context, clientId, (client) => markActive(client, context.at))
   }),
 
-  /**
-   * Tells the trainers of an activity that the client has stored, unless they have heard of it as it was stored. A page
-   * cannot tell of one that is not there.
-   */
+  /** Adds an activity to the trainers' feed, if the client has stored it and it is not there already. */
   registerActivityTaskForClient: method(
     'client',
     [id, z.object({ title: text(500), date: instant })],
@@ -45,7 +42,7 @@ export const activityMethods = {
 const feedDays = 30
 const longestFeed = 100
 
-/** In a large studio a day or a week fills the feed: the database need not sort a whole month for it. */
+/** Returns a span that is long enough to fill the feed. In a large studio this saves sorting a whole month. */
 async function newest({ recentTasks }: ServerStore, his: Selector<RecentTask>): Promise<Condition> {
   const since = (days: number) => from(new Date(Date.now() - days * 24 * 3_600_000).toISOString().slice(0, 10))
   for (const days of [1, 7]) {
@@ -54,7 +51,7 @@ async function newest({ recentTasks }: ServerStore, his: Selector<RecentTask>): 
   return since(feedDays)
 }
 
-/** Entries that no trainer sees any more. */
+/** Deletes entries that are too old for the feed. */
 export const sweepFeed: Job = {
   at: '40 2 * * *',
   catchUpHours: 24,
@@ -68,7 +65,7 @@ export const sweepFeed: Job = {
 }
 
 export const activityPublications = {
-  /** The newest first. */
+  /** The feed of what clients have done, the newest first. */
   allRecentTasks: publication('trainer', [], async ({ db, caller, follow }) => {
     const ofCaller = async (): Promise<Selector<RecentTask>> => {
       if (caller.role === 'professional') return { professionalId: caller.teamId }

@@ -25,13 +25,13 @@ import { farewellLetter } from './letters'
 import { changeClient } from './shared/change'
 import { gatherClientTags } from './shared/teamClients'
 
-/** Clients who have left: first archived, then perhaps deleted with everything of theirs. */
+/** Archives, reactivates and deletes clients. Only archived ones can be deleted. */
 
 export const archiveMethods = {
   archiveClient: method('trainer', [id], async (context, clientId) => {
     const settled = await clientOf(context.db, context.caller, clientId)
     expectNoRenewal(settled)
-    // Its last charge would go on being tried, for time that he can no longer use.
+    // Otherwise the failed charge would be retried, for time that the client can no longer use.
     if (settled.subscriptionData.status === 'past_due') await settleCardSubscription(context, settled)
     await transaction(context, async () => {
       const archived = await changeClient(context, clientId, (client) => {
@@ -45,8 +45,8 @@ export const archiveMethods = {
   }),
 
   /**
-   * The client comes back with the trainers that he had, with his places in sessions that are still free, and as he
-   * complies by now: the nights passed him over.
+   * Reactivates a client, with the former trainers and with the lost places that are still free. Compliance is
+   * recalculated, since the nightly job skips archived clients.
    */
   reactivateClient: method('trainer', [id], async (context, clientId) => {
     const active = await changeClient(context, clientId, (client) => {
@@ -61,13 +61,13 @@ export const archiveMethods = {
   deleteClient: method('trainer', [id], deleteClient, { unordered: true }),
 }
 
-/** With everything of his. */
+/** Deletes an archived client with all their data. */
 export async function deleteClient(context: MemberContext, clientId: string): Promise<void> {
   const { db } = context
   const settled = await changeClient(context, clientId, expectArchived)
   await settleCardSubscription(context, settled)
   await transaction(context, async () => {
-    // Asked while holding the record, so that nobody reactivates him between the question and the removal.
+    // Checked again while the record is locked, so that nobody reactivates the client before the deletion.
     const client = await changeClient(context, clientId, expectArchived)
     await expectNoPurchase(context, client, settled)
     const account = await db.accounts.get(client.userId, ['email', 'isUnconfirmed'])
@@ -82,13 +82,13 @@ export async function deleteClient(context: MemberContext, clientId: string): Pr
   })
 }
 
-/** By then nobody has the address any more, so that it gets fixed letters only. */
+/** Sends the farewell mail. Only a fixed text may go there, because the address belongs to no account by then. */
 async function sayGoodbye(context: MemberContext, { subscriptionData }: Client, to: string): Promise<void> {
   const brand = await brandOfTeam(context, subscriptionData.professionalId)
   context.afterAnswer(() => context.mail.send({ to, ...farewellLetter(brand, context.settings.SUPPORT_EMAIL) }))
 }
 
-/** He could no longer use what he would go on paying. */
+/** Refuses if the plan renews itself: an archived client would go on paying for what they cannot use. */
 function expectNoRenewal({ subscriptionData }: Client): void {
   if (!isRenewed(subscriptionData)) return
   throw new Refusal('El plan de este cliente se renueva por sí solo. Cancela antes su renovación.')
@@ -102,8 +102,8 @@ const sessionsOf = ({ _id, subscriptionData }: Client): Selector<LiveSession> =>
   ({ team: subscriptionData.professionalId, participants: containing(_id) })
 
 /**
- * While he is archived he neither comes nor can cancel: what others could book would stay taken. He may also be a
- * stranger, who is to hear no more of where the others meet.
+ * Gives up the places in sessions that others could book, since an archived client neither comes nor can cancel. Such a
+ * client may also be a stranger, who must not learn any more where the others meet.
  */
 async function giveUpPlaces(context: MemberContext, client: Client): Promise<void> {
   const since = new Date(Date.now() - longestHours * 3_600_000).toISOString()
@@ -113,7 +113,7 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
   await settlePlaces(context, client, left)
 }
 
-/** Where the things of a client lie. There may be a million: they go bit by bit, so that others have their turn. */
+/** Where the documents of a client are. Up to a million are deleted in parts, so that others get their turn. */
 const piles = [
   ['uploads', 'file.meta.clientId'], ['uploads', 'file.meta.from'], ['uploads', 'file.meta.to'],
   ['calEvents', 'clientId'], ['recentTasks', 'clientId'], ['messages', 'from._id'], ['messages', 'to._id'],
@@ -131,7 +131,7 @@ const removeNext = owed('belongings of clients', async (context, { clientId, pil
   const his: object = { [owner]: clientId }
   const ids = (await pile.some(his, mostAtOnce, [])).map(({ _id }) => _id)
   if (collection === 'Images' || collection === 'VoiceNotes') await removeFiles(context, collection, ids)
-  // What was half sent has no record yet.
+  // An unfinished upload has no record of its file yet.
   else if (collection === 'uploads') await removeFiles(context, 'Images', ids)
   else await pile.removeAll({ _id: oneOf(ids) })
   return ids.length < mostAtOnce || again
@@ -145,7 +145,7 @@ async function removeBelongings(context: MemberContext, client: Client): Promise
   await removeNext(context, piles.map((pile) => ({ clientId, pile })))
 }
 
-/** Invitations and requests for a place hold his name and address, and no screen could remove them later. */
+/** Deletes invitations and requests for a place. They contain name and address, and no screen can delete them later. */
 async function removeFirstContacts(context: MemberContext, client: Client): Promise<void> {
   const { db } = context
   const { personalData: { email }, subscriptionData: { professionalId } } = client

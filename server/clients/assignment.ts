@@ -16,7 +16,7 @@ import { takeOverIfAlone } from './shared/alone'
 import { changeClient, expectReach } from './shared/change'
 import { changeOfMany } from './shared/changeMany'
 
-/** The owner of a team says which of its trainers look after which clients. */
+/** The owner of a team assigns clients to its trainers. */
 
 async function setTrainers(
   context: Context<'owner'>, clientId: string, change: (trainerIds: string[]) => string[],
@@ -26,7 +26,7 @@ async function setTrainers(
   })
   const heir = collaboratorId?.at(-1)
   if (heir) await followClients(context, context.caller.teamId, heir, [clientId])
-  // An open page may not know yet that there is nobody else.
+  // The owner may work alone by now, and an open page may not know that yet.
   await takeOverIfAlone(context, context.caller.teamId)
 }
 
@@ -37,7 +37,7 @@ interface Assignment {
   teamId: string
 }
 
-/** The trainer, if they are of the team: from here until the commit they are not removed from it. */
+/** Returns the trainer if they belong to the team, and keeps them from being removed from it before the commit. */
 async function memberOf(context: TransactionContext, { trainerId, teamId }: Assignment) {
   await context.lock(`trainer ${trainerId}`)
   const trainer = await context.db.professionals.get(trainerId)
@@ -55,7 +55,7 @@ const assignMany = changeOfMany(
 )
 
 export const assignmentMethods = {
-  /** Answers whether the trainer hears of it by mail. */
+  /** Assigns clients to a trainer. Returns whether the trainer is told by mail. */
   assignClientToCollaborator: method('owner', [id, chosenClients], async (context, trainerId, clientIds) => {
     const { caller } = context
     const chosen = [...new Set(clientIds)]
@@ -70,12 +70,12 @@ export const assignmentMethods = {
     return { isMailed }
   }),
 
-  /** Takes one trainer off a client. */
+  /** Removes one trainer from a client. */
   deassignPt: method('owner', [id, id], async (context, trainerId, clientId) => {
     await setTrainers(context, clientId, (trainerIds) => trainerIds.filter((each) => each !== trainerId))
   }),
 
-  /** Takes all trainers off a client, who then awaits assignment. */
+  /** Removes all trainers from a client, who then waits to be assigned. */
   desassign: method('owner', [id], async (context, clientId) => {
     await setTrainers(context, clientId, () => [])
   }),
@@ -88,7 +88,7 @@ async function tellTrainer(
 ): Promise<void> {
   const people: Client['personalData'][] = []
   const his = { 'subscriptionData.collaboratorId': containing(_id) }
-  // Between two groups, all others have their turn.
+  // In groups, so that others get their turn in between.
   for (const group of inGroups(clientIds)) {
     const clients = await context.db.clients.find({ ...his, _id: oneOf(group) }, ['personalData'])
     people.push(...clients.map(({ personalData }) => personalData))

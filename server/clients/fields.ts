@@ -1,11 +1,11 @@
 import type { Path } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 
-/** Which fields of a client's record each audience receives. Whoever is not named here receives none. */
+/** The fields of a client's record that trainers and the client receive. Nobody else receives any. */
 
 type ClientFields = readonly Path<Client>[]
 
-/** All but what only a few screens draw and may be long. */
+/** Short fields that everybody receives. Long ones, such as `nutrition`, go only to the few screens that show them. */
 const shortFields = [
   'userId',
   'imgId',
@@ -16,7 +16,7 @@ const shortFields = [
   'notifications',
 ] as const satisfies ClientFields
 
-/** The trainers who reach a client, of his whole record. */
+/** The client's whole record, for trainers who reach the client. */
 export const wholeClientFields = [
   ...shortFields,
   'personalData',
@@ -25,7 +25,7 @@ export const wholeClientFields = [
   'nutrition',
 ] as const satisfies ClientFields
 
-/** A client, of his own record, on every screen. What trainers write for themselves is not named here. */
+/** The client's own record, for all their screens. What trainers write for themselves is missing here. */
 export const ownClientFields = [
   ...shortFields,
   'personalData.name',
@@ -73,12 +73,12 @@ export const ownClientFields = [
   'evolution.height',
 ] as const satisfies ClientFields
 
-/** What a voucher has, and a session redeemed from it. Both go to him whole: whatever is named here, he gets. */
+/** Fields of a session voucher and its redeemed sessions. Clients receive them whole, and so any field added here. */
 export type SentWithVouchers =
   | 'id' | 'name' | 'sessions' | 'expirationDate' | 'consumedSessions' | 'visibleToClients' | 'redeemDates'
   | 'createdAt' | 'updatedAt' | 'sessionNumber' | 'sessionDate' | 'comment' | 'professionalId' | 'profName'
 
-/** A client of his own whole record: all but his trainers' notes on his evolution. */
+/** The client's own whole record, without the trainers' notes on their evolution. */
 export const ownWholeFields = [
   ...ownClientFields,
   'nutrition',

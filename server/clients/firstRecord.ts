@@ -10,17 +10,17 @@ import { sendForm } from '@/server/forms/shared/sendForm'
 import type { Account } from '@/server/platform/database/documents/types'
 import { newId } from '@/server/platform/database/store'
 
-/** Who takes a new client in. */
+/** The team that a new client joins. */
 export interface Team {
   owner: Professional
   isInviting: boolean
-  /** The members who have invited the client: they look after him. */
+  /** Trainers who look after the client: members who have invited them, or an owner who works alone. */
   trainerIds: string[]
-  /** The form templates of the owner and of those members. */
+  /** The form templates of the owner and of the inviting members. */
   forms: FormTemplate[]
 }
 
-/** With what somebody begins as a guest: what he has answered, and what his team gives to every new client. */
+/** Returns the record of a new guest: the answers of the sign-up, and what the team gives to every new client. */
 export function firstRecord(
   { _id: userId, email, isUnconfirmed }: Account,
   answers: FirstAnswers,
@@ -61,12 +61,12 @@ function personalDataOf(
   return person
 }
 
-/** Those that their trainers send to every new client. */
+/** Sends the forms that are marked as automatic for new clients. */
 export function sendFirstForms(person: ClientPersonalData, forms: FormTemplate[]): void {
   for (const form of forms) if (form.automatic && form.questions.length) sendForm(person, form, newId())
 }
 
-/** The body weight comes first, with the value of the sign-up. */
+/** Returns the first metrics: the body weight with the value of the sign-up, and the trainer's own ones without. */
 function metricsOf({ customMetrics = [] }: Professional, weight: string, at: Instant): ClientMetric[] {
   const bodyWeight = {
     id: bodyWeightId, name: 'Peso corporal', unit: 'kg',

@@ -10,7 +10,7 @@ import { insertRecentTask } from './shared/recentTasks'
 import { clientSignUpMethods } from './signUp'
 import { tellOfUntoldLeads } from './untoldLeads'
 
-/** A trainer's work with his clients, and how they come to him. */
+/** Clients: their sign-up, record, trainers, purchases and archive. */
 export const clients = {
   indexes: {
     clients: {

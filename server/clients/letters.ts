@@ -3,11 +3,11 @@ import type { Lead } from '@/collections/guests'
 import type { Brand } from '@/server/platform/mail/brand'
 import { inTheChat, type Letter, letter, proper } from '@/server/platform/mail/letter'
 
-/** The mails about a team's clients. */
+/** Mails about a team's clients. */
 
 type Named = Pick<ClientPersonalData, 'name' | 'surname'>
 
-/** To the client who has just signed up. */
+/** The mail to a client who has just signed up. */
 export const newClientLetter = (brand: Brand, client: Named, link: string): Letter =>
   letter(brand, {
     subject: `Te damos la bienvenida a ${brand.name}`,
@@ -20,7 +20,7 @@ export const newClientLetter = (brand: Brand, client: Named, link: string): Lett
     note: inTheChat,
   })
 
-/** To a trainer who is to look after these clients from now on. */
+/** The mail to a trainer to whom clients were assigned. */
 export function assignedLetter(brand: Brand, trainer: string, clients: Named[], link: string): Letter {
   const isOne = clients.length === 1
   return letter(brand, {
@@ -34,7 +34,7 @@ export function assignedLetter(brand: Brand, trainer: string, clients: Named[], 
   })
 }
 
-/** To a collaborator by whose shared link this client has signed up. */
+/** The mail to a collaborator by whose shared link a client has signed up. */
 export const sharedLinkLetter = (brand: Brand, trainer: string, client: Named, link: string): Letter =>
   letter(brand, {
     subject: 'Tienes un cliente nuevo',
@@ -43,7 +43,7 @@ export const sharedLinkLetter = (brand: Brand, trainer: string, client: Named, l
     button: { label: 'Ver el cliente', link },
   })
 
-/** To an owner who had no place for these people, and whose page has promised them that he will write. */
+/** The mail to an owner who had no place for these people. The page has promised them that the owner will write. */
 export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: string): Letter {
   const wishes = leads.map(({ name, surname, email, plan }) => {
     const person = proper(`${name} ${surname}`).trim()
@@ -63,7 +63,7 @@ export function leadLetter(brand: Brand, leads: Omit<Lead, '_id'>[], link: strin
   })
 }
 
-/** To a client whose trainer has redeemed a session of his voucher. */
+/** The mail to a client whose trainer has redeemed a session of a voucher. */
 export const receiptLetter = (brand: Brand, name: string, paragraphs: string[], link: string): Letter =>
   letter(brand, {
     subject: 'Se ha canjeado una sesión de tu bono',
@@ -73,7 +73,7 @@ export const receiptLetter = (brand: Brand, name: string, paragraphs: string[], 
     note: inTheChat,
   })
 
-/** To a client who has been deleted. It has no words but these. */
+/** The mail to a deleted client. It contains no text that people have written, apart from the studio's name. */
 export const farewellLetter = (brand: Brand, support: string): Letter =>
   letter(brand, {
     isFixed: true,

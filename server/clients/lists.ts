@@ -9,7 +9,7 @@ export const listPublications = {
     query('clients', reachable(caller), clientInList),
   ]),
 
-  /** Who is who at the card-payment service. */
+  /** Clients with their ids at the card-payment service. */
   allClients: publication('trainer', [], ({ caller }) => [query('clients', reachable(caller), buyerInList)]),
 
   /** The invitations that the caller has sent, accepted ones too. */

@@ -25,9 +25,9 @@ const profile = z.object({
   height: text(20).refine(isHeight),
   mode: optional(z.enum(['remote', 'presential', 'hybrid'])),
 }).partial().extend({ _id: id })
-/** What their forms hold besides the texts. */
+/** Fields that the forms send beside the texts, and that are not read here. */
 type Sheet = Pick<Client, 'tags' | 'imgId'> & Pick<Client['subscriptionData'], 'mode'>
-/** Older records need not keep the rules. */
+/** Texts as they were stored. Older records need not follow today's rules. */
 const stored = z.object({ name: text(), surname: text(), notes: text(), phone: text(), height: text() }).partial()
 
 const tagMany = changeOfMany('tags of clients', (client, { added }: { added: string[] }) => {
@@ -37,8 +37,8 @@ const tagMany = changeOfMany('tags of clients', (client, { added }: { added: str
 
 export const clientProfileMethods = {
   /**
-   * What trainers and clients write on the same sheet. Whatever is not sent stays as it is. Mode and tags are the
-   * trainers' business: what a client may see and book hangs on them. Tags that the page did not know of stay too.
+   * Saves the sheet that trainers and the client share. Fields that are not sent stay as they are. Only trainers change
+   * mode and tags, which decide what the client may see and book. Tags that the page did not know of stay too.
    */
   updateClientAccount: method(
     'member',
@@ -63,7 +63,8 @@ export const clientProfileMethods = {
         }
         client.updatedAt = now()
       })
-      // Not before: a trainer who has lost the client could not upload it, and is to hear of that.
+      // Comes after the change, which refuses trainers who have lost the client. They could not upload the photo
+      // either, but that would be the wrong reason to tell them.
       await expectPictures(context, 'profilePhoto', [photoId], { clientId: _id })
       await replacePicture(context, changed.imgId, former)
       await updateClientConversations(context, changed)

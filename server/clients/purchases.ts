@@ -10,14 +10,14 @@ import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
 import { receiptLetter } from './letters'
 
-/** What a client is offered, and his vouchers of sessions. */
+/** Products that are offered to a single client, and session vouchers. */
 
 const voucher = shapeOf<VoucherForm>()({
   name: text(500),
   sessions: z.string().regex(/^[1-9]\d{0,3}$/),
   expirationDate: z.union([z.literal(''), z.iso.date()]),
 })
-/** Older ones need not keep the rules. */
+/** A voucher as it was stored. Older ones need not follow today's rules. */
 const storedVoucher = z.object({ name: text(), sessions: text(), expirationDate: text() }).partial()
 const session = shapeOf<SessionForm>()({ sessionDate: instant, comment: text(), professionalId: id })
 
@@ -36,13 +36,13 @@ export const purchaseMethods = {
       const { redeemSessionVoucherToClient } = mutations
       await runMutation(context, redeemSessionVoucherToClient, clientId, voucherId, given, isTold, sessionId)
       if (!isTold || typeof given === 'number') return
-      // The session counts, whatever becomes of its receipt.
+      // Comes after the answer, because the session counts even if its receipt fails.
       context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))
     },
   ),
 }
 
-/** Tells a client, on his phone and by mail, that a session of his voucher was redeemed. */
+/** Tells a client by push message and by mail that a session of a voucher was redeemed. */
 async function sendReceipt(
   services: Services,
   clientId: string,

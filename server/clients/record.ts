@@ -5,17 +5,17 @@ import { query } from '@/server/platform/live/liveQuery'
 import { ownClientFields, ownWholeFields, wholeClientFields } from './fields'
 import { followArchived } from './shared/archived'
 
-/** The caller's own whole record, under the names by which the client's screens ask for it. */
+/** The client's own whole record. Screens subscribe to it under several names. */
 const ownRecord = publication('client', [optional(id)], async ({ caller, follow }, accountId) => {
   if (accountId !== caller.accountId) return []
-  // His nutrition plans wait for him while he is archived.
+  // Archived clients do not receive their nutrition plans, which are kept for their return.
   const isArchived = await followArchived(caller, follow)
   const fields = ownWholeFields.filter((field) => !isArchived || field !== 'nutrition')
   return [query('clients', { _id: caller.clientId }, fields)]
 })
 
 export const recordPublications = {
-  /** The caller's own record, as the bars and most screens need it. */
+  /** The part of the client's own record that the navigation bars and most screens need. */
   clientProfileByUserIdBasic: publication('client', [optional(id)], ({ caller }, accountId) =>
     accountId === caller.accountId ? [query('clients', { _id: caller.clientId }, ownClientFields)] : []),
 
@@ -24,7 +24,7 @@ export const recordPublications = {
   clientProfileByUserIdEvolution: ownRecord,
   clientProfileByUserIdNutri: ownRecord,
 
-  /** One client, for the trainers who reach him. */
+  /** One client, for the trainers who reach them. */
   clientProfileByID: publication('trainer', [optional(id)], ({ caller }, clientId) =>
     clientId ? [query('clients', { ...reachable(caller), _id: clientId }, wholeClientFields)] : []),
 

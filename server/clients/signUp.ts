@@ -13,7 +13,7 @@ import { insertRecentTask } from './shared/recentTasks'
 import { areSigned, linkTags, tagQuery } from './shared/signUpTags'
 import { hasFreePlace } from './shared/teamClients'
 
-/** How somebody becomes a client without paying. Everything here is called by visitors. */
+/** Methods by which visitors become clients without paying, and the links that lead them there. */
 
 const newLeads = limit('leads', {
   most: 300, per: 'hour', reason: 'Se han enviado demasiadas solicitudes desde tu conexión.',
@@ -21,8 +21,8 @@ const newLeads = limit('leads', {
 
 export const clientSignUpMethods = {
   /**
-   * A sign-up that broke off leaves an account that is nobody's yet, and can be taken up again; but one that is paying
-   * goes on with its payment.
+   * Returns true if a visitor can sign up with the address, also to take up a sign-up that was broken off. For an
+   * account that has begun to pay it returns `paying`, and the page continues with the payment.
    */
   checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
     limits.count(emailQuestions(connection.address))
@@ -30,7 +30,10 @@ export const clientSignUpMethods = {
     return account?.isPaying ? 'paying' : !account?.roles.length
   }),
 
-  /** Who was paying for the last place, and begins again after a reload, is not turned away by his own order. */
+  /**
+   * True if the trainer has a free place, or one is reserved for this address: somebody who was paying for the last
+   * place may begin again after a reload.
+   */
   checkVacancies: method('anyone', [id, optional(emailAddress)], async (context, professionalId, email) => {
     const { db, limits, connection } = context
     if (await hasFreePlace(context, await ownerOf(context, professionalId))) return true
@@ -40,7 +43,7 @@ export const clientSignUpMethods = {
     return !!payer && (await db.orders.count({ teamId: professionalId, openFor: payer._id })) > 0
   }),
 
-  /** Remembers whom the trainer had no place for, once, and tells him: the page promises that he will write. */
+  /** Stores a visitor for whom the trainer had no place, and tells the trainer once. The page promises an answer. */
   saveLead: method(
     'anyone',
     [emailAddress, text(100), text(100), id, optional(readFrom<SubscriptionPlan>()(z.object({ id: text(100) })))],
@@ -60,15 +63,15 @@ export const clientSignUpMethods = {
     },
   ),
 
-  /** What a trainer adds to a link: whoever signs up by it has these tags, and is a collaborator's own client. */
+  /** Signs a sign-up link, which gives new clients these tags, and assigns them to a collaborator who shares it. */
   signTags: method('trainer', [linkTags], (context, tags) => {
     const { role, teamId, trainerId } = context.caller
     return tagQuery(context, teamId, tags, role === 'collaborator' ? trainerId : undefined)
   }, { fleeting: true }),
 
   /**
-   * Makes the account that this page has just signed up a client of the trainer's, if there is a free place. Links that
-   * trainers have put together before tags were signed still lead here: the trainer reads which tags they name.
+   * Makes the account that this page has just signed up a client of the trainer, if there is a free place. Links from
+   * before tags were signed still work, but their tags are only shown to the trainer.
    */
   createClient: method(
     'anyone',

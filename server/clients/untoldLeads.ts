@@ -3,7 +3,7 @@ import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import { transaction } from '@/server/platform/transaction'
 import { tellOfLeads } from './shared/leads'
 
-/** For the owners who were sent too many mails about them the day before. */
+/** Tells owners of the leads that were left out the day before, because they had got too many mails about leads. */
 export const tellOfUntoldLeads: Job = {
   at: '0 9 * * *',
   catchUpHours: 12,

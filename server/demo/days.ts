@@ -1,13 +1,13 @@
 import { type Instant, now } from '@/collections/types'
 
-/** The demonstration is always about these days. */
+/** Dates of the demonstration. They are counted from today, so that it is always up to date. */
 
 export const daysFromNow = (days: number): Instant => new Date(Date.now() + days * 24 * 3600_000).toISOString()
 
-/** "YYYY-MM-DD" */
+/** Returns "YYYY-MM-DD". */
 export const dayFromToday = (days: number): string => daysFromNow(days).slice(0, 10)
 
-/** When the studio began to work with Korvana. */
+/** The moment at which the studio began to use Korvana. */
 export const opened = daysFromNow(-320)
 
 export function midnight(daysFromToday: number): Instant {

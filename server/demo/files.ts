@@ -9,14 +9,14 @@ import type { Services } from '@/server/platform/services'
 
 type Store = Pick<Services, 'db' | 'files'>
 
-/** Puts a file where uploads come to lie, as if somebody had sent it; gives its id. */
+/** Stores a file as if somebody had uploaded it, and returns its id. */
 export async function storeFile<K extends FileCollectionName>(
   services: Store,
   collection: K,
   name: string,
   content: Buffer,
   meta: Documents[K]['meta'],
-  /** Its type, where its first bytes do not tell. */
+  /** The type, in case the first bytes of the file do not tell it. */
   said = '',
 ): Promise<string> {
   const type = typeOf(content.subarray(0, longestSignature), said)
@@ -26,10 +26,10 @@ export async function storeFile<K extends FileCollectionName>(
   return _id
 }
 
-/** Seen from this file and from the built one alike. */
+/** A path that is right for this file and for its build. */
 const folder = new URL('../../server/demo/pictures/', import.meta.url)
 
-/** Stores one of the drawn pictures; somebody without one goes without. */
+/** Stores one of the drawn pictures, if there is one with this name. */
 export async function storePicture(services: Store, name: string, meta: ImageMeta): Promise<string | undefined> {
   const content = await readFile(new URL(name, folder)).catch(() => undefined)
   return content && storeFile(services, 'Images', name, content, meta)

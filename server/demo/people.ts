@@ -16,13 +16,13 @@ export interface DemoClient {
   height: string
   trainers: (keyof typeof trainerEmails)[]
   plan: Partial<ClientSubscription>
-  /** How many of a hundred tasks are done; without it none were ever planned. */
+  /** Percentage of completed tasks. Missing if none were ever planned. */
   diligence?: number
-  /** How many days ago the last task was done. */
+  /** Days since the last task was done. */
   active?: number
 }
 
-/** People are called in mails and files as they are written without accents. */
+/** Returns the name for mail addresses and files, without accents. */
 export const plainName = ({ name }: Pick<DemoClient, 'name'>) => name.toLowerCase().normalize('NFD').replace(/[^a-z]/g, '')
 export const emailOf = (person: Pick<DemoClient, 'name'>) => `${plainName(person)}@cliente.example`
 

@@ -3,7 +3,7 @@ import type { Professional } from '@/collections/professionals'
 import type { Services } from '@/server/platform/services'
 import type { StandIn } from './payments/standIn/standIn'
 
-/** The people of the demonstration, once they are stored. */
+/** The services, and the people of the demonstration once they are stored. */
 export interface Studio extends Services {
   laura: Professional
   diego: Professional
@@ -14,7 +14,10 @@ export interface Studio extends Services {
 
 export type Records<Stored> = (studio: Studio) => Promise<Stored>
 
-/** What an area adds to the studio. It is stored once: an area that builds on it calls it, and gets what it gave. */
+/**
+ * Declares what an area adds to the studio. `fill` runs only once: an area that builds on another calls it as well, and
+ * gets the same result.
+ */
 export function records<Stored>(fill: Records<Stored>): Records<Stored> {
   const filled = new WeakMap<Studio, Promise<Stored>>()
   return (studio) => {

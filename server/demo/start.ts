@@ -4,7 +4,7 @@ import { type Options, type Server, startServer } from '@/server/server'
 import { cardLines, startPaymentService } from './payments/service'
 import { fillStudio } from './studio'
 
-/** Starts Korvana on the folder, puts the studio in unless it is there already, and tells whom to sign in as. */
+/** Starts Korvana on the folder, adds the studio unless it is there already, and prints who can sign in. */
 export async function startDemo(folder: string, options: Options): Promise<Server> {
   const payments = await startPaymentService(folder)
   const settings = readSettings({ ...process.env, ...payments.environment, DATABASE_URL: '', DATA_DIR: folder })

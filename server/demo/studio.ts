@@ -20,19 +20,16 @@ import type { Records, Studio } from './records'
 
 interface DemoPerson {
   email: string
-  /** What the person is in the studio. */
+  /** Name and role, as they are printed at the start. */
   who: string
 }
 
 const weight = { id: bodyWeightId, name: 'Peso corporal', unit: 'kg' }
 
-/** Each area keeps its records in a folder of its name. */
+/** What each area adds to the studio, from a folder of the area's name. */
 const areas = import.meta.glob<Records<unknown>>('./*/index.ts', { eager: true, import: 'default' })
 
-/**
- * Fills the store with Laura Vidal's studio, first its people and then what each area adds,
- * and tells who can sign in.
- */
+/** Stores Laura Vidal's studio, first its people and then what each area adds. Returns who can sign in. */
 export async function fillStudio(services: Services, paymentService: StandIn, password: string): Promise<DemoPerson[]> {
   const { db } = services
   const hashed = await hashPassword(password)

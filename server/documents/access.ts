@@ -6,7 +6,7 @@ import { id, optional } from '@/server/platform/arguments'
 import { method, publication, type PublicationContext } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
 
-/** Documents that a team shares with all its clients, or with those who are given access one by one. */
+/** Access to documents, which a team shares with all its clients or with some of them. */
 
 const entryFields = [
   'name',
@@ -38,7 +38,7 @@ export const documentMethods = {
 
 const ofTeam = (team: string): Selector<FileForClients> => ({ team, removed: not(true) })
 
-/** None while he is archived. */
+/** Selects the documents that the client may read. An archived client may read none. */
 async function readable({ caller, follow }: PublicationContext<'client'>): Promise<Selector<FileForClients>> {
   const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }
   const [own] = await follow(query('clients', active, ['documents']))
@@ -46,7 +46,7 @@ async function readable({ caller, follow }: PublicationContext<'client'>): Promi
   return { ...ofTeam(caller.teamId), anyOf: given }
 }
 
-/** The files behind documents. */
+/** Queries the files of these documents. */
 async function filesOf(
   { caller, follow }: Pick<PublicationContext, 'follow'> & { caller: Trainer | Trainee },
   entries: Selector<FileForClients>,

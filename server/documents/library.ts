@@ -11,7 +11,7 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import { runMutation } from '@/server/platform/mutations'
 import { NtfGeneric } from '@/server/platform/notices'
 
-/** The library of documents. Each entry has a file of its own, which was uploaded before it and goes with it. */
+/** The library of documents. Each entry has its own file, which is uploaded before it and deleted with it. */
 
 const entries = library<FileForClients>((db) => db.filesForClients)
 
@@ -19,7 +19,7 @@ const described = shapeOf<Omit<Content<FileForClients>, 'docId'>>()({
   name: itemName, description: text(), visibleAllClients: flag,
 })
 
-/** Any text asks for a notice. What the notice says is not for the page to choose. */
+/** True if the clients are to be notified. The page sends a text for that, but the server chooses the words. */
 const wantsNotice = optional(z.union([z.literal(false), text(1000)])).transform(Boolean)
 
 const withdraw = changeOfMany('withdrawn documents', (client, { entryId }: { entryId: string }) => {

@@ -2,7 +2,7 @@ import type { Area } from '@/server/platform/area'
 import { entryMethods } from './entries'
 import { metricMethods } from './metrics'
 
-/** How a client's body changes. */
+/** A client's evolution: checks, photos and metrics. */
 export const evolution = {
   methods: { ...entryMethods, ...metricMethods },
 } satisfies Area

@@ -9,7 +9,7 @@ import { id, lastSeen, shapeOf, text } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { figure } from './figure'
 
-/** What is followed of a client, and towards which goals: that is for his trainers to say. */
+/** The metrics of a client and their goals, which only trainers choose. */
 
 function metricOf({ metrics }: Evolution, metricId: string): ClientMetric {
   const metric = metrics.find((each) => each.id === metricId)
@@ -46,7 +46,7 @@ export const metricMethods = {
     },
   ),
 
-  /** Its values stay in the checks that were saved. */
+  /** Removes a metric. Its values stay in the saved checks. */
   removeMetricForClient: method('trainer', [id, id], async (context, clientId, metricId) => {
     await changeClient(context, clientId, ({ evolution }) => {
       if (metricId === bodyWeightId) throw new Refusal('El peso corporal no se puede eliminar.')
@@ -54,7 +54,7 @@ export const metricMethods = {
     })
   }),
 
-  /** The trainers' notes, which the client never receives. */
+  /** Saves the trainers' notes, which the client never receives. */
   updateGoal: method('trainer', [id, notes, lastSeen(notes)], async (context, clientId, given, opened) => {
     await changeClient(context, clientId, ({ evolution }) => {
       expectUnchanged(evolution.goalText, opened)

@@ -11,7 +11,7 @@ import { method } from '@/server/platform/declare'
 import { clientMutation } from '@/server/platform/mutations'
 import { sendForm, type SentForm } from './shared/sendForm'
 
-/** Forms that trainers send and clients answer. An answer that was given stays as it is. */
+/** Forms that trainers send and clients answer. A given answer cannot be changed. */
 
 const question = shapeOf<FormQuestion>()({ question: text() })
 const answered = shapeOf<AnsweredQuestion>()({ question: text(), answer: text(100_000) })
@@ -22,29 +22,32 @@ const name = text(500)
 const isSameWording = (one: FormQuestion[], other: FormQuestion[]): boolean =>
   isSame(one.map((each) => each.question), other.map((each) => each.question))
 
-/** The form with which a trainer begins is stored without its name. */
+/** True if the client still has to answer the initial form, and it has these questions. Its name is not stored. */
 const awaitsInitial = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
   !initialFormCompleted && isSameWording(initialForm, form.questions)
 
-/** What a form still asks the client once her trainer has filled it in: what he has left blank. */
+/** Returns the questions that a trainer has left blank, and that the client still has to answer. */
 function leftOf(asked: AnsweredQuestion[], filledIn: AnsweredQuestion[]): AnsweredQuestion[] {
   const blank = new Set(filledIn.filter(({ answer }) => !answer?.trim()).map((each) => each.question))
   return asked.filter((each) => blank.has(each.question))
 }
 
-/** The initial form has no name: it is known by its questions, some of which may have been answered earlier. */
+/**
+ * True if the filled-in form is the client's initial one. That has no name, so its questions tell. Some of them may
+ * have been answered earlier, and are no longer in it.
+ */
 const isInitialIn = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
   !initialFormCompleted && initialForm.length > 0
   && initialForm.every((asked) => form.questions.some((each) => each.question === asked.question))
 
-/** What is left there once it was answered counts as the client's own words. */
+/** Deletes the initial form. If it stayed as a completed one, its answers would count as the client's own. */
 function withdrawInitial(person: ClientPersonalData): void {
   delete person.initialForm
   delete person.initialFormCompleted
   delete person.initialFormCompletedDate
 }
 
-/** Whether the client still has these very questions to answer. */
+/** True if the client still has to answer exactly these questions. */
 const isAwaited = (person: ClientPersonalData, form: SentForm): boolean =>
   awaitsInitial(person, form)
   || !!person.forms?.some((sent) => !sent.formCompleted && isSameWording(sent.questions, form.questions))
@@ -63,7 +66,7 @@ export const formMethods = {
     })
   }),
 
-  /** A trainer has asked the client, who then need not answer the same again. It says who has filled it in. */
+  /** Saves a form that a trainer has filled in with the client, who need not answer it again. Its id is `private`. */
   sendCompletedFormFromPT: method('trainer', [id, filledInForm], async (context, clientId, form) => {
     await changeClient(context, clientId, ({ personalData }) => {
       const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }

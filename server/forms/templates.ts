@@ -7,7 +7,7 @@ import type { FormQuestion, FormTemplate } from '@/collections/forms'
 import { count, flag, id, lastSeen, optional, shapeOf, text } from '@/server/platform/arguments'
 import { trainerMutation } from '@/server/platform/mutations'
 
-/** The form templates in a trainer's own record. Clients know a form by its name, so no two have the same. */
+/** The form templates in a trainer's own record. Their names are unique, because clients know a form by its name. */
 
 type Written = Omit<FormTemplate, 'id'>
 
@@ -18,7 +18,7 @@ const template = shapeOf<Written>()({ name, automatic: flag, questions: z.array(
 const changeForms = <Args extends unknown[]>(change: (forms: FormTemplate[], ...args: Args) => FormTemplate[]) =>
   changeOwnRecord<Args>((trainer, ...args) => void (trainer.forms = change(trainer.forms ?? [], ...args)))
 
-/** Another device may have renamed it. Pages and processes of the version before know it by its name alone. */
+/** Returns the index of a template. Its id counts, since it may have been renamed. Earlier pages send only the name. */
 function placeOf(forms: FormTemplate[], wanted: string, wantedId?: string): number {
   const place = forms.findIndex((form) => (form.id && wantedId ? form.id === wantedId : form.name === wanted))
   if (place < 0) throw new Refusal('Este formulario ya no existe.', 'recordGone')
@@ -49,7 +49,7 @@ export const templateMethods = {
     }),
   ),
 
-  /** The list may have changed since the page saw it: then the form holds, not the place. */
+  /** Deletes a template. The list may have changed since the page saw it, so the form counts and not the index. */
   deleteForm: trainerMutation(
     [count, name, optional(id)],
     changeForms((forms, index: number, wanted: string, formId?: string) =>

@@ -18,7 +18,7 @@ import { sitemapRoutes } from './sitemap'
 
 type Page = LandingInfo & Required<Pick<LandingInfo, 'transformations'>>
 
-/** What its editor has changed. Each slot of a photo is a choice of its own. */
+/** Returns what the trainer has changed in the editor. Each slot for a photo is changed by itself. */
 function changesIn(stored: LandingInfo, { transformations, ...texts }: Page, known?: Page): Partial<LandingInfo> {
   const photos = { ...stored.transformations, ...changesOf(transformations, known?.transformations ?? {}) }
   return { ...ownChanges(stored, texts, known), transformations: photos }
@@ -26,7 +26,7 @@ function changesIn(stored: LandingInfo, { transformations, ...texts }: Page, kno
 
 const whole = [landingInfo, optional(id), lastSeen(landingInfo)] as const
 
-/** A trainer's public page. Its texts reach visitors with his brand. */
+/** A trainer's public page. Visitors receive its texts together with the trainer's brand. */
 export const landing = {
   indexes: {},
   methods: {
@@ -35,7 +35,7 @@ export const landing = {
       expectOwn(professionalId, trainerId)
       const before = await db.professionals.get(trainerId, ['landingInfo'])
       await expectPictures(context, 'landingPhoto', photosOf(info), { kept: photosOf(before?.landingInfo) })
-      // The editor may have been open since before one of them was changed.
+      // Updates the prices, which may have changed while the editor was open.
       const products = await db.addons.find({ professionalId: trainerId }, ['price'])
       for (const page of [info, known]) followPrices(page, products)
       const after = await db.professionals.update(trainerId, (trainer) => {
@@ -49,7 +49,7 @@ export const landing = {
   preview,
   routes: sitemapRoutes,
   publications: {
-    /** Whatever the slots name, only what he has uploaded for this page is shown. */
+    /** The photos of the page. Only those that the trainer has uploaded for it are sent, whatever the slots name. */
     transformationImg: publication('anyone', [text(100)], async ({ follow }, subdomain) => {
       const [trainer] = await follow(
         query('professionals', { 'personalData.subdomain': subdomain }, ['landingInfo.transformations']),

@@ -6,15 +6,15 @@ import type { PreviewOf } from '@/server/platform/page'
 import { photosOf } from './photos'
 import { addressOfPage } from './sitemap'
 
-/** The links that a trainer hands on: to his page, and to the sign-up for what he sells. */
+/** Links that trainers share: to their public page, and to the sign-up for what they sell. */
 const shared = /^\/(?:([^/]+)\/landing|checkout-form\/([^/]+))\/?$/i
 
-/** What his page asks for. */
+/** Publications to which the public page subscribes. */
 const lists = [
   'exposedProfessionalBySubdomain', 'profesionalExposedLanding', 'profLogoBySubdomain', 'transformationImg',
 ]
 
-/** They show his studio, as his page does. */
+/** Returns the preview of these links, which shows the studio as the public page does. */
 export const preview: PreviewOf = async ({ db, settings }, path) => {
   const [, onPage, onSignUp] = shared.exec(path) ?? []
   const subdomain = text(100).safeParse(subdomainOf(unescape(onPage ?? onSignUp ?? ''))).data

@@ -2,7 +2,7 @@ import { containing, present } from '@/both/platform/selector'
 import type { Routes } from '@/server/platform/routes'
 import type { Settings } from '@/server/platform/settings'
 
-/** The one by which search engines know a studio's page, however it is spelled. */
+/** Returns the one address of a studio's page for search engines, however the page was opened. */
 export const addressOfPage = ({ ROOT_URL }: Settings, subdomain: string) => `${ROOT_URL}/${subdomain}/landing`
 
 const lines = (texts: string[]) => ({
@@ -11,7 +11,7 @@ const lines = (texts: string[]) => ({
   bytes: Buffer.from(texts.map((text) => `${text}\n`).join('')),
 })
 
-/** Leads search engines to the studios that sell on their pages. Who only tries Korvana need not be found. */
+/** Leads search engines to the studios that sell on their page. Trainers who only try Korvana are not listed. */
 export const sitemapRoutes: Routes = {
   'GET /robots.txt': ({ settings }) => lines([`Sitemap: ${settings.ROOT_URL}/sitemap.txt`]),
 

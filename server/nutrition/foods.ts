@@ -31,7 +31,7 @@ function checked(...given: Written) {
 }
 
 export const foodMethods = {
-  /** Gives the id. */
+  /** Returns the id of the new food. */
   addFood: method('trainer', written, (context, ...given) => runMutation(context, foods.add, checked(...given))),
 
   updateFood: method(
@@ -49,7 +49,7 @@ export const foodMethods = {
 const longestList = 5000
 
 export const foodPublications = {
-  /** The first of one kind by name, which is the only order. */
+  /** The first foods of one type by name. There is no other order. */
   allFoodforTrainer: publication(
     'trainer',
     [count, text(500), flag, optional(text(50)), foodType],

@@ -7,7 +7,7 @@ import { Refusal } from '@/both/platform/caller'
 import type { Food, FoodOption, Meal, MealFood, NutritionPlan, ValuesTarget } from '@/collections/nutrition'
 import { description, id, itemName, optional, readFrom, shapeOf, text } from '@/server/platform/arguments'
 
-/** A plan as a page sends it, and what is stored of it. Whose it is and what it adds up to, the server says. */
+/** A nutrition plan as pages send it, and as it is stored. The server itself adds the owner and the totals. */
 
 const figure = z.union([z.number(), text(30)])
 

@@ -8,14 +8,14 @@ import { query } from '@/server/platform/live/liveQuery'
 import { runMutation, trainerMutation } from '@/server/platform/mutations'
 import { settled, writtenPlan } from './planShape'
 
-/** The nutrition plans of a team's library, and the copies that its clients hold. */
+/** The nutrition plans of a team's library, and the copies that clients have. */
 
 const whole = readFrom<NutritionPlan>()
 const libraryPlan = whole(writtenPlan)
 const clientPlan = whole(writtenPlan.extend({ _id: id }))
 
 export const planMethods = {
-  /** Gives the id. */
+  /** Returns the id of the new plan. */
   addNutritionPlanPrivate: method('trainer', [libraryPlan], (context, plan) =>
     runMutation(context, mutations.addNutritionPlanPrivate, settled(plan)), { long: true }),
 
@@ -33,7 +33,7 @@ export const planMethods = {
 }
 
 export const planPublications = {
-  /** Without their meals, which `nutritionPlanById` brings. */
+  /** Plans without their meals, which `nutritionPlanById` adds. */
   allNutritionPlans: publication('trainer', [], ({ caller }) => [query('nutritionPlans', usable(caller), planInList)]),
 
   nutritionPlanById: publication('trainer', [id], ({ caller }, _id) => [

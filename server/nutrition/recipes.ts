@@ -13,7 +13,7 @@ import { pictures } from '@/server/platform/files/methods'
 import { query } from '@/server/platform/live/liveQuery'
 import { runMutation } from '@/server/platform/mutations'
 
-/** The recipes of a team, which its clients read as a book. */
+/** The recipes of a team, which are also the recipe book of its clients. */
 
 const recipes = library<Recipe>((db) => db.recipes, { use: 'recipePhoto', picturesOf: ({ images }) => images })
 
@@ -32,7 +32,7 @@ function checked(given: Content<Recipe>): Content<Recipe> {
 }
 
 export const recipeMethods = {
-  /** Gives the id. */
+  /** Returns the id of the new recipe. */
   addRecipePrivate: method('trainer', [recipe], (context, given) => runMutation(context, recipes.add, checked(given))),
 
   updateRecipe: method('trainer', [recipe, id, lastSeen(recipe.partial())], (context, given, recipeId, known) =>
@@ -41,7 +41,7 @@ export const recipeMethods = {
   removeRecipe: method('trainer', [id], (context, recipeId) => runMutation(context, recipes.withdraw, recipeId)),
 }
 
-/** The recipes that somebody may read: none while he is archived. */
+/** Selects the recipes that the caller may read. An archived client may read none. */
 async function readable(
   caller: Trainer | Trainee,
   follow: PublicationContext['follow'],
@@ -66,7 +66,7 @@ export const recipePublications = {
     const book = await readable(caller, follow)
     const found = book ? await follow(query('recipes', book, ['images'])) : []
     const ids = found.flatMap(({ images }) => images || [])
-    // Those of the shared catalogue belong to no team.
+    // Photos of the shared catalogue belong to no team.
     const anyOf = [{ 'meta.team': caller.teamId }, { 'meta.team': missing }]
     return ids.length ? [pictures({ '_id': oneOf(ids), 'meta.type': 'recipePhoto', anyOf })] : []
   }),

@@ -9,9 +9,9 @@ import { publication, type PublicationContext } from '@/server/platform/declare'
 import { pictures } from '@/server/platform/files/methods'
 import { type Query, query } from '@/server/platform/live/liveQuery'
 
-/** A client's calendar, for him and for his trainers. */
+/** Publications of a client's calendar, for the client and the trainers. */
 
-/** Followed, so that a trainer who loses the client loses his calendar at once. */
+/** True if the caller may see the client's calendar. `follow` ends that at once for a trainer who loses the client. */
 const reaches = async ({ caller, follow }: PublicationContext<'member'>, clientId: string): Promise<boolean> =>
   caller.kind === 'client'
     ? clientId === caller.clientId
@@ -21,10 +21,10 @@ const ofClient = (queries: (clientId: string) => Query[]) =>
   publication('member', [id], async (context, clientId) => (await reaches(context, clientId) ? queries(clientId) : []))
 
 export const calendarPublications = {
-  /** What the calendar and the list of a day show: little of every event, and where a session is held. */
+  /** All events, with the few fields that the calendar and the list of a day show. */
   allCalEventsPerClient: ofClient((clientId) => [query('calEvents', { clientId, removed: not(true) }, inCalendar)]),
 
-  /** One event of any type, whole, with the records of its pictures, or with its session. */
+  /** One event with all fields, and the records of its pictures, or its live session. */
   getCalWorkout: publication('member', [id], async (context, _id) => {
     const whole = query('calEvents', { _id, removed: not(true) })
     const [event] = await context.follow(whole)
@@ -40,7 +40,7 @@ export const calendarPublications = {
     return [whole, query('liveSessions', { _id: event.payload._id, team: context.caller.teamId, removed: not(true) })]
   }),
 
-  /** Those of his sets and of his tasks. A photo that he picked and did not save is not for his trainers to see. */
+  /** Body photos of the client's photo sets and tasks. One that was uploaded but not saved is not for the trainers. */
   clientBodyPhotos: publication('member', [id], async (context, clientId) => {
     if (!(await reaches(context, clientId))) return []
     const [client] = await context.follow(query('clients', { _id: clientId }, ['evolution.photos']))

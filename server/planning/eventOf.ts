@@ -11,10 +11,10 @@ const eventGone = () => new Refusal('Este evento ya no existe.')
 const known = ['clientId', 'type', 'title', 'date', 'completed', 'payload._id'] as const
 
 const present: Selector<CalEvent> = { removed: not(true) }
-/** A task that a trainer removes while the client is doing it can still be completed. */
+/** Events that can be completed: also a task that a trainer has removed while the client was doing it. */
 export const loggable: Selector<CalEvent> = { anyOf: [present, { completed: not(true) }] }
 
-/** What is needed to act on the events, if all of them are of clients whom the caller reaches. */
+/** Returns the main fields of the events. Refuses if the caller does not reach all of their clients. */
 export async function eventsOf({ db, caller }: MemberContext, eventIds: string[], which = present) {
   const events = await db.calEvents.find({ ...which, _id: oneOf(eventIds) }, known)
   for (const clientId of new Set(events.map((event) => event.clientId))) await clientOf(db, caller, clientId)
@@ -29,7 +29,7 @@ export async function eventOf(context: MemberContext, eventId: string, which = p
 
 export type KnownEvent = Awaited<ReturnType<typeof eventOf>>
 
-/** Changes an event as it is at this moment: somebody may have removed or completed it since it was read. */
+/** Changes an event. Checks `which` again, because the event may have been removed or completed since it was read. */
 export async function changeEvent(
   context: MemberContext & CallMarks,
   eventId: string,

@@ -25,14 +25,14 @@ import { eventChange, newEvent } from './shapes'
 import { reviewCompliance } from './shared/compliance'
 import { checkRepetition, markNewTasks } from './shared/planned'
 
-/** Trainers plan, change and remove the tasks of their clients; a client adds and removes what he did unasked. */
+/** Events of a client's calendar. Trainers plan, change and remove tasks. Clients add and remove own activities. */
 
 const eventIds = z.array(id).max(10_000)
 
 const completedMeanwhile = () => new Refusal('El cliente ya ha completado esta tarea, y no se puede cambiar.')
 
 export const eventMethods = {
-  /** The event, and one more like it on each of the further days. Gives the id of the first. */
+  /** Adds an event, and another one like it on each of the further days. Returns the id of the first. */
   addEventToClient: method(
     'member',
     [newEvent, optional(z.array(instant).max(10_000))],
@@ -67,8 +67,8 @@ export const eventMethods = {
   ),
 
   /**
-   * Writes the given fields on a pending event, and gives its id. A live session moves as a whole. The later events
-   * get the same workout, but for those that are completed or gone by now.
+   * Changes the given fields of a pending event, and returns its id. A live session is moved for all participants. The
+   * later events get the same workout, unless they are completed or removed by then.
    */
   updateEventToClient: method(
     'trainer',
@@ -100,8 +100,8 @@ export const eventMethods = {
   ),
 
   /**
-   * A trainer is offered this of pending events only: the client may finish one while he is being asked. Where somebody
-   * else was quicker, what was asked for is done.
+   * Removes an event, and succeeds if it is already removed. Trainers may remove only pending tasks, and the client may
+   * complete one while the page asks the trainer to confirm.
    */
   removeEventToClient: method('member', [id], async (context, eventId) => {
     const [event] = await eventsOf(context, [eventId])
@@ -114,8 +114,8 @@ export const eventMethods = {
   }),
 
   /**
-   * Those of the events that are still there, and with `keepCompleted` still pending: the client may finish one while
-   * the trainer is being asked. Gives how many were removed.
+   * Removes those of the events that still exist, and returns their number. `keepCompleted` spares tasks that the
+   * client has completed, perhaps while the page asked the trainer to confirm.
    */
   removeEventsToClient: method(
     'trainer',
@@ -124,7 +124,7 @@ export const eventMethods = {
       const events = await eventsOf(context, ids)
       const leaving = events.filter(({ completed }) => !(keepCompleted && completed))
       await tellRemoved(context, leaving)
-      // Who leaves a session is taken off the events of all who take part in it.
+      // Fewer live sessions at once, because removing such an event also changes the session.
       const [sessions, others] = [leaving.filter(sessionIdOf), leaving.filter((event) => !sessionIdOf(event))]
       const groups = [...inGroups(sessions, 5), ...inGroups(others, 20)]
       await removeEach(context, groups.map((some) => ({ events: some, keepCompleted, caller: context.caller })))
@@ -134,7 +134,7 @@ export const eventMethods = {
   ),
 }
 
-/** A workout may be large, and everybody else waits for so many of its copies. */
+/** Events per transaction. Each contains a workout, which may be large, and everybody else waits. */
 const writtenAtOnce = 10
 
 const repeatEach = owed('repeatedEvents', ({ db }, { event, dates }: { event: CalEvent; dates: Instant[] }) =>
@@ -167,7 +167,7 @@ const removeEach = owed('removedEvents', async (context, { events, keepCompleted
 
 const sessionIdOf = (event: KnownEvent) => (event.type === 'liveSession' ? event.payload._id : undefined)
 
-/** Clients who lose sessions with these events hear of all at once. */
+/** Tells each client in one mail about all the sessions that are lost with these events. */
 async function tellRemoved(context: MemberContext, events: KnownEvent[]): Promise<void> {
   const places = events.filter(({ type }) => type === 'liveSession')
   for (const clientId of new Set(places.map((event) => event.clientId))) {
@@ -177,7 +177,7 @@ async function tellRemoved(context: MemberContext, events: KnownEvent[]): Promis
   }
 }
 
-/** Without a new start the session keeps its distance from midnight. */
+/** Moves a session to another day. Without a new start, it stays as long after midnight as before. */
 function moveSession(
   context: Context<'trainer'>,
   sessionId: string,
@@ -193,7 +193,7 @@ function moveSession(
 
 async function remove(context: MemberContext, event: KnownEvent, keepCompleted: boolean): Promise<boolean> {
   const sessionId = sessionIdOf(event)
-  // Always the session before its events, so that two calls cannot wait for each other.
+  // Always locks the session before its events, to avoid a deadlock.
   if (sessionId) await context.lock(`session ${sessionId}`)
   const changed = await context.db.calEvents.update(event._id, (stored) => {
     if (!(keepCompleted && stored.completed)) Object.assign(stored, { removed: true, updatedAt: now() })

@@ -2,7 +2,7 @@ import { Refusal } from '@/both/platform/caller'
 
 const figure = /^\s*(\d+([.,]\d*)?|[.,]\d+)?\s*$/
 
-/** The figures of a result stay the texts that were typed, and may be empty; what is typed has to be a number. */
+/** Refuses figures of a result that are no numbers. They are stored as the texts that were typed, and may be empty. */
 export function expectFigures(time: string[], distance = '', calories = ''): void {
   if (!time.every((part) => figure.test(part))) throw new Refusal('Escribe la duración solo con números.')
   if (!figure.test(distance)) throw new Refusal('Escribe la distancia solo con números.')

@@ -4,7 +4,10 @@ import { report } from '@/server/platform/report'
 import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import { recalculateComplianceClient } from './shared/compliance'
 
-/** Compliance changes with the days too: a client who stops training must not keep his last good figure. */
+/**
+ * Recalculates compliance every night. It also changes with time: a client who stops training must not keep the last
+ * good figure.
+ */
 export const recountCompliance: Job = {
   at: '15 3 * * *',
   catchUpHours: 24,

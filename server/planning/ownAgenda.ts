@@ -10,8 +10,8 @@ import { expectOwn, method, publication, type PublicationContext } from '@/serve
 import { type Query, query } from '@/server/platform/live/liveQuery'
 
 /**
- * A client's own agenda. The page says at which instant its today begins: worked out here from its clock, it would be
- * wrong whenever a line that was lost for hours asks again.
+ * A client's own agenda. Pages send the instant at which their today begins. Calculated here, it could be another day
+ * than the page shows, when the page subscribes again after hours without a connection.
  */
 
 type ClientContext = PublicationContext<'client'>
@@ -23,13 +23,13 @@ function weekFrom(today: Instant) {
   return between(start, end)
 }
 
-/** The page lists a session on the day on which it begins there, which need not be its planner's. */
+/** Milliseconds. A session is listed on the client's local day, which may differ from that of the trainer. */
 const zonesApart = 48 * 3_600_000
 
 export const ownAgendaPublications = {
   /**
-   * The rows of the events from today on (1), with the coming week whole, or of those before (-1). Without a direction,
-   * only whether each of all his events is completed.
+   * Events from today on (1), those of the coming week with all fields, or earlier ones (-1). Without a direction, only
+   * whether each event is completed.
    */
   calEvents: publication(
     'client',
@@ -56,14 +56,14 @@ export const ownAgendaPublications = {
     return [await exercisesIn(context, { ...own(context), type: 'workout', date: weekFrom(today) })]
   }),
 
-  /** Further workouts, whole and with their exercises, as they come into sight. */
+  /** Further workouts with all fields, and their exercises, as they come into view. */
   workoutsClient: publication('client', [z.array(id).max(500)], async (context, eventIds) => {
     const workouts = { ...own(context), type: 'workout', _id: oneOf(eventIds) } as const
     return [query('calEvents', workouts), await exercisesIn(context, workouts)]
   }),
 }
 
-/** A client writes the items of what he completes, so that an id in them proves no right to an exercise. */
+/** Queries the exercises of workouts. Clients write their items, so an id in them gives no right to an exercise. */
 async function exercisesIn({ caller, follow }: ClientContext, workouts: Selector<CalEvent>): Promise<Query> {
   const events = await follow(query('calEvents', workouts, ['workout.exercises']))
   const items = events.flatMap((event) => ('workout' in event ? event.workout.exercises : []))
@@ -74,7 +74,7 @@ async function exercisesIn({ caller, follow }: ClientContext, workouts: Selector
 }
 
 export const ownAgendaMethods = {
-  /** Takes the dot from his agenda's tab. */
+  /** Removes the dot from the agenda's tab. */
   markTasksSeen: method('client', [], async ({ db, caller }) => {
     await db.clients.update(caller.clientId, ({ notifications }) => {
       if (notifications) notifications.task = false

@@ -11,11 +11,11 @@ import { id } from '@/server/platform/arguments'
 import { method } from '@/server/platform/declare'
 import { markNewTasks } from './shared/planned'
 
-/** Several a day for two years. All are stored at once, and everybody else waits meanwhile. */
+/** Tasks in one program: several a day for two years. All are stored at once, and everybody else waits meanwhile. */
 const mostTasks = 4000
 
 export const assignmentMethods = {
-  /** Lays a program out on the client's calendar from "YYYY-MM-DD" on. Gives its number of tasks. */
+  /** Copies a program into the client's calendar, from "YYYY-MM-DD" on. Returns the number of its tasks. */
   assignProgram: method(
     'trainer',
     [id, id, z.iso.date(), timeZone],
@@ -32,13 +32,14 @@ export const assignmentMethods = {
       })
       if (!tasks.length) throw new Refusal('Este programa todavía no tiene tareas.')
       if (tasks.length > mostTasks) throw new Refusal('Este programa tiene demasiadas tareas. Divídelo en varios.')
-      // A year of five digits begins with a plus, which sorts before all others.
+      // This also refuses years with five digits, which are written with a plus and sort before all others.
       if (tasks.some(({ day }) => day < '1900')) throw new Refusal('Elige otra fecha de inicio.')
       const common = {
         clientId, professionalId: caller.accountId, programOrigin: programId,
         completed: false, removed: false, createdAt: now(),
       }
-      // Calendars list what was planned at once by its ids: a day keeps the order that it has in the program.
+      // Sorted, because calendars list events that were planned at once by their ids. Each day keeps the program's
+      // order.
       const ids = tasks.map(() => context.newId()).sort()
       const events: CalEvent[] = []
       const meetings: SessionForm[] = []

@@ -18,11 +18,14 @@ import { expectFigures } from './figures'
 import { resultCardio, resultGeneral } from './shapes'
 import { reviewCompliance } from './shared/compliance'
 
-/** What a client logs of his tasks. */
+/** Results that clients log for their tasks. */
 
 const otherKind = () => new Refusal('Este resultado no corresponde a esta tarea.')
 
-/** Unlike a task, which the client may be doing when it is removed, a session takes place or does not. */
+/**
+ * Refuses results of a session that was removed or has not begun. A removed task can still be completed, since the
+ * client may have been doing it.
+ */
 function expectHeld({ removed, payload }: LiveSessionEvent): void {
   if (removed) throw new Refusal(sessionGone, 'sessionGone')
   if (!mayBeLogged(payload, now())) throw new Refusal('Podrás guardar tu resultado cuando empiece la sesión.')
@@ -33,7 +36,7 @@ const knownWorkout = shapeOf<KnownWorkout>()({
 })
 
 export const resultMethods = {
-  /** Without a new photo the stored one stays. The last argument is the workout as the page had it. */
+  /** Saves the results of a workout. Without a new photo the stored one stays. `known` is what the page had before. */
   setWorkoutResults: method(
     'client',
     [id, workoutItems, resultGeneral, z.array(id).max(1), optional(knownWorkout)],
@@ -61,7 +64,7 @@ export const resultMethods = {
     })),
 }
 
-/** The trainers are told once: a result that is corrected later is no news. */
+/** Completes an event with its result. The trainers are told once, and not when a result is corrected later. */
 async function complete(context: Context<'client'>, eventId: string, log: (event: CalEvent) => void): Promise<void> {
   const event = await eventOf(context, eventId, loggable)
   let isNews = false

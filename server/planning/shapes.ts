@@ -5,14 +5,14 @@ import type {
 import { id, instant, shapeOf, text } from '@/server/platform/arguments'
 import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 
-/** Events and results as pages send them. Who planned an event and whether it is completed, the server says. */
+/** Events and results as pages send them. The server itself adds who has planned an event, and if it is completed. */
 
 const title = text(500)
 const figure = text(100)
 const effort = z.string().max(2).regex(/^([1-9]|10)?$/).nullish().transform((chosen) => chosen || undefined)
 const time = shapeOf<ResultTime>()({ hours: figure, minutes: figure, seconds: figure })
 
-/** What the server says of an event, and what a result adds to it. */
+/** Fields that the server or a result adds to an event. */
 type Added =
   | '_id' | 'professionalId' | 'completed' | 'removed' | 'createdAt' | 'updatedAt' | 'version' | 'programOrigin'
   | 'text' | 'commented' | 'resultCardio'

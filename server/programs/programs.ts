@@ -11,7 +11,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { trainerMutation } from '@/server/platform/mutations'
 import { cardioGoal, workoutCopy } from '@/server/training/shared/shapes'
 
-/** Programs of weeks and days, as trainers write them: nothing but the known fields is taken. */
+/** Programs as trainers write them, by weeks and days. Only known fields are stored. */
 
 type Task<Type extends ProgramTask['type']> = Extract<ProgramTask, { type: Type }>
 
@@ -56,7 +56,7 @@ export const programMethods = {
 }
 
 export const programPublications = {
-  /** Without their weeks. */
+  /** Programs without their weeks. */
   allPrograms: publication('trainer', [], ({ caller }) => [
     query('programs', usable(caller), programInList),
   ]),

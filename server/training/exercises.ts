@@ -36,7 +36,7 @@ const tagsOf = async ({ db }: Context<'trainer'>, exerciseId: string) =>
   (await db.exercises.get(exerciseId, ['tags']))?.tags ?? []
 
 export const exerciseMethods = {
-  /** Gives the id. */
+  /** Returns the id of the new exercise. */
   addExercisePrivate: method('trainer', [exercise], async (context, given) => {
     check(given)
     const exerciseId = await runMutation(context, exercises.add, given)
@@ -44,7 +44,7 @@ export const exerciseMethods = {
     return exerciseId
   }),
 
-  /** A page may say which tags have changed; the stored exercise knows better. */
+  /** Changes an exercise. The changed tags that a page may send are ignored, since the stored exercise tells them. */
   updateExercise: method(
     'trainer',
     [exercise, id, optional(tags), lastSeen(exercise.partial())],
@@ -67,7 +67,7 @@ export const exerciseMethods = {
 const longestList = 5000
 
 export const exercisePublications = {
-  /** The first by name. */
+  /** The first exercises by name. */
   allExercises: publication(
     'trainer',
     [count, text(500), flag, tags, z.enum(['and', 'or'])],

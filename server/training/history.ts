@@ -6,13 +6,13 @@ import { id } from '@/server/platform/arguments'
 import { elements } from '@/server/platform/database/documents/fields'
 import { method } from '@/server/platform/declare'
 
-/** Where the exercise stands in a workout, alone or in a superset. */
+/** Selects the items of a workout that contain the exercise, alone or in a superset. */
 const doing = (exerciseId: string): Selector<SimpleItem | SupersetItem> => ({
   anyOf: [{ exerciseId }, { supersetExercises: containing({ supersetExerciseId: exerciseId }) }],
 })
 
 export const historyMethods = {
-  /** Each time that the exercise stands in a workout that the caller has completed, the newest first. */
+  /** Returns each use of the exercise in workouts that the caller has completed, the newest first. */
   getExerciseHistory: method('client', [id], async ({ db, caller }, exerciseId) => {
     const events = await db.calEvents.find({
       clientId: caller.clientId,

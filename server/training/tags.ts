@@ -4,10 +4,10 @@ import { catalogueTags } from '@/both/training/tags'
 import { id, optional } from '@/server/platform/arguments'
 import { type Context, expectOwn, method } from '@/server/platform/declare'
 
-/** The tags that a trainer's filters offer are those of the exercises that he may use. */
+/** Tags by which trainers filter exercises: those of the exercises that they may use. */
 
 export const tagMethods = {
-  /** Gives a new trainer the tags by which exercises are found. */
+  /** Stores the exercise tags of a new trainer. */
   settingTagsExercises: method('trainer', [optional(id)], async ({ db, caller }, professionalId) => {
     expectOwn(professionalId, caller.trainerId)
     const inUse = (await db.exercises.find(usable(caller), ['tags'])).flatMap(({ tags }) => tags ?? [])
@@ -17,7 +17,7 @@ export const tagMethods = {
   }),
 }
 
-/** An exercise has gained or lost these tags: the whole team is offered those that are in use now, and not the rest. */
+/** Updates the tags of the whole team after an exercise has gained or lost some. Only those in use are offered. */
 export async function reviewTags({ db, caller, lock }: Context<'trainer'>, tags: string[]): Promise<void> {
   const changed = tags.filter((tag) => !catalogueTags.some((always) => always === tag))
   if (!changed.length) return

@@ -20,7 +20,7 @@ export const workoutMethods = {
 }
 
 export const workoutPublications = {
-  /** Without their items. */
+  /** Workouts without their items. */
   allWorkouts: publication('trainer', [], ({ caller }) => [
     query('workouts', usable(caller), workoutInList),
   ]),

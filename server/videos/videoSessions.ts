@@ -30,12 +30,12 @@ const firstPage = 12
 const longestList = 2000
 
 export const videoSessionPublications = {
-  /** Without their descriptions. */
+  /** Classes without their descriptions. */
   videoSessions: publication('trainer', [], ({ caller }) => [
     query('videoSessions', usable(caller), [...listed, 'url', 'tags', 'visibility']),
   ]),
 
-  /** The newest first, so that one that was just added is never cut off. */
+  /** The newest classes first, so that one that was just added is never cut off. */
   allVideoSessions: publication(
     'trainer',
     [text(500), count, tags, z.enum(['and', 'or'])],
@@ -50,7 +50,7 @@ export const videoSessionPublications = {
     query('videoSessions', { ...usable(caller), _id }),
   ]),
 
-  /** The classes of the client's team that are for everybody, or for one of his tags. None while he is archived. */
+  /** Classes of the client's team for everybody, or for one of the client's tags. An archived client gets none. */
   videoSessionsClient: publication('client', [], async ({ caller, follow }) => {
     const active = { '_id': caller.clientId, 'subscriptionData.archived': missing }
     const [client] = await follow(query('clients', active, ['tags']))

@@ -2,7 +2,7 @@ import { daysFromNow } from '@/server/demo/days'
 import { medianOf, tell, timeOf } from './figures'
 import { startStudio } from './studio'
 
-/** The agenda of a studio that has given ten sessions a day for two years. */
+/** Measures the agenda of a studio that has given ten sessions a day for two years. */
 
 const { db, trainer, close } = await startStudio()
 for (let each = 0; each < 7300; each++) {
@@ -20,7 +20,7 @@ const lists = {
   'the last ten': () => trainer.subscribe('allLiveSessions', false, 10),
 }
 for (const [name, open] of Object.entries(lists)) {
-  // So often that the first ones, for which code is still being compiled, do not count.
+  // Often enough that the first runs, for which code is still compiled, do not affect the median.
   const time = await medianOf(49, () => timeOf(async () => (await open())()))
   tell(`${name}, of 7,300 sessions`, time, ' ms')
 }

@@ -7,12 +7,12 @@ import { memberPassword } from '../server/support'
 import type { Member } from '../server/team'
 import { median } from './figures'
 
-/** Measuring in Chromium. */
+/** Measurements in Chromium. */
 
 export async function startBrowser({ address }: { address: string }) {
   const browser = await chromium.launch({ executablePath: findChromium() })
 
-  /** An empty window with nothing cached, in which the member is signed in. */
+  /** Opens an empty page with nothing cached, in which the member is signed in. */
   async function newPage(screen: 'phone' | 'desk', member?: Member): Promise<Page> {
     const login = await member?.signIn(member.email, memberPassword)
     const localStorage = login ? [{ name: 'korvana-login', value: JSON.stringify(login) }] : []
@@ -23,7 +23,7 @@ export async function startBrowser({ address }: { address: string }) {
     })
   }
 
-  /** Of strangers on a phone: the time until the element shows, and the kilobytes of script and style. */
+  /** Measures first visits on a phone: the time until the element shows, and the kilobytes of scripts and styles. */
   async function firstVisits(path: string, selector: string) {
     const times: number[] = []
     let kilobytes = 0
@@ -40,7 +40,7 @@ export async function startBrowser({ address }: { address: string }) {
   return { newPage, firstVisits, close: () => browser.close() }
 }
 
-/** What a page asks for when it opens: files by their paths, and messages. */
+/** What a page requests when it opens: files by their paths, and messages to the server. */
 export interface Opening {
   files: string[]
   messages: FromPage[]
@@ -51,7 +51,10 @@ interface Recording {
   isBehind?: boolean
 }
 
-/** In a browser that has never been here. A client's page in the background fetches nothing that it may need later. */
+/**
+ * Records what a page requests in a browser that was never used. `isBehind` puts it into the background, where a
+ * client's page fetches nothing for later.
+ */
 export async function recordOpening(
   address: string, login: Login, path: string, { screen = 'phone', isBehind = false }: Recording = {},
 ): Promise<Opening> {
@@ -74,14 +77,14 @@ export async function recordOpening(
   return { files, messages }
 }
 
-/** Opens the path, and gives the milliseconds until the page shows the element. */
+/** Opens the path, and returns the milliseconds until the page shows the element. */
 export async function timeToShow(page: Page, path: string, selector: string): Promise<number> {
   await page.goto(path, { waitUntil: 'commit' })
   const shown = await page.waitForFunction((wanted) => document.querySelector(wanted) && performance.now(), selector)
   return Number(await shown.jsonValue())
 }
 
-/** What the page has fetched of them once it is quiet. */
+/** Returns the names and the size of the scripts and styles that the page has fetched, once the network is idle. */
 export async function scriptAndStyle(page: Page) {
   await page.waitForLoadState('networkidle')
   return page.evaluate(() => {
@@ -92,7 +95,7 @@ export async function scriptAndStyle(page: Page) {
   })
 }
 
-/** From a press on the element, or a text typed into it, to the painted frame that shows the outcome. */
+/** Returns the milliseconds from a click on the element, or a text typed into it, to the frame with the outcome. */
 export const timeToAnswer = (page: Page, action: { on: string; typed?: string; outcome: string }): Promise<number> =>
   page.evaluate(async ({ on, typed, outcome }) => {
     const start = performance.now()

@@ -2,7 +2,7 @@ import { startBrowser, timeToShow } from './browser'
 import { median, tell } from './figures'
 import { startStudio } from './studio'
 
-/** A client's calendar of two years, as his trainer's browser gets it. */
+/** Measures a client's calendar of two years in the trainer's browser. */
 
 const { server, trainer, newClient, addHistory, close } = await startStudio()
 const client = await newClient()
@@ -34,7 +34,7 @@ async function visit() {
   const { metrics } = await inspector.send('Performance.getMetrics')
   const work = 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
 
-  // What the bars ask for is not the calendar's.
+  // Waits for the requests of the navigation bars, which are not counted.
   await page.waitForTimeout(500)
   calls = 0
   const turns: number[] = []

@@ -5,7 +5,7 @@ import type { Client } from '@/collections/clients'
 import { median, medianOf, tell, timeOf } from './figures'
 import { startStudio } from './studio'
 
-/** How quick the chat is in a studio of 2,000 clients, of whom 500 have it open. */
+/** Measures the chat of a studio with 2,000 clients, of whom 500 have it open. */
 
 const { db, trainer, newClient, close } = await startStudio()
 const subscriptionData = { professionalId: trainer.id, collaboratorId: [trainer.id], status: 'activeGuest' }
@@ -40,7 +40,7 @@ async function chatting(record = {}) {
 
 type Chatting = Awaited<ReturnType<typeof chatting>>
 
-/** From the call until the other page's cache has it. */
+/** Returns the milliseconds from the call until the other page's cache has the message. */
 async function delivery(to: Chatting, text: string): Promise<number> {
   const messages = to.cache.collection('messages')
   const arrival = new Promise((resolve) =>
@@ -74,7 +74,7 @@ async function massMessage(name: string): Promise<void> {
   tell('  the slowest of them', Math.max(...waits), ' ms')
 }
 
-/** As the page does it: the latest messages, and the report that they are read. */
+/** Opens a conversation as the page does: subscribes to the latest messages, and marks them as read. */
 async function opening(name: string, client: Chatting, length: number): Promise<void> {
   await db.messages.insertMissing(Array.from({ length }, (_, index) => {
     const [from, to] = index % 2 ? [trainer.id, client.id] : [client.id, trainer.id]

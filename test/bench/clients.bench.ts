@@ -5,7 +5,7 @@ import { startBrowser, timeToShow } from './browser'
 import { longestWaitDuring, median, medianOf, tell, timeOf } from './figures'
 import { startStudio, trainedForAYear } from './studio'
 
-/** What a studio of 2,000 clients costs: to whoever opens it, and to all who have it open. */
+/** Measures a studio of 2,000 clients: how long it takes to open, and what changes cost while others have it open. */
 
 const { server, db, trainer, close } = await startStudio()
 const clients = await Promise.all(Array.from({ length: 2000 }, (_, index) =>
@@ -37,7 +37,7 @@ async function firstRows(): Promise<void> {
   tell('the page to the first of 2000 clients, when signed in', median(returns), ' ms')
 }
 
-/** What is done with many clients at once holds up everybody else on the embedded database. */
+/** Measures how long others wait for work with many clients, which blocks the embedded database. */
 async function waits(): Promise<void> {
   const ids = clients.map(({ _id }) => _id)
   const colleague = await testMember(server, 'collaborator', 'Diego', {
@@ -68,7 +68,7 @@ async function waits(): Promise<void> {
     '2000 clients get a message': () =>
       trainer.call('addMessageToMultipleClients', 'Hola', 'clients', ids.map((_id) => ({ _id }))),
   }
-  // They have no address that anybody has confirmed.
+  // Sends no mails, because the addresses of these clients are not confirmed.
   server.services.mail.send = () => pause(0)
   const save = () => db.leads.insert({ email: '', name: '', surname: '', professionalId: '', createdAt: '' })
   for (const [name, act] of Object.entries(work)) {
@@ -76,7 +76,7 @@ async function waits(): Promise<void> {
   }
 }
 
-/** The worst case: all who are online see the client that is changed. */
+/** Measures a change of a client in the worst case: everybody who is online sees the client. */
 async function changes(): Promise<void> {
   let count = 0
   const change = () => {

@@ -6,7 +6,7 @@ import { startBrowser, timeToShow } from './browser'
 import { median, tell } from './figures'
 import { startStudio, trainedForAYear } from './studio'
 
-/** How long the chat takes to open with 2,000 conversations, and with 20: it may be twice the time. */
+/** Checks that the chat opens with 2,000 conversations in at most twice the time that it takes with 20. */
 
 const { server, db, trainer, close } = await startStudio()
 const neighbour = await testMember(server, 'professional', 'Olga')
@@ -17,7 +17,7 @@ const studios = [
 for (const { owner, conversations } of studios) await talk(owner.id, conversations)
 
 const browser = await startBrowser(server)
-// In turns: whatever else the machine does, it does to both.
+// In turns, so that other work of the machine affects both studios.
 for (let turn = 0; turn < 9; turn++) for (const { owner, visits } of studios) visits.push(await visit(owner))
 
 const times = studios.map(({ conversations, visits }) => {
@@ -59,7 +59,7 @@ async function visit(member: Member) {
   const shown = await timeToShow(page, '/chat', '.chat-list .list-row')
   const { metrics } = await inspector.send('Performance.getMetrics')
   const work = 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
-  // What comes after the first row is the chat's too.
+  // Waits, because what arrives after the first row belongs to the chat too.
   await page.waitForTimeout(1000)
   await page.close()
   return { shown, work, bytes }

@@ -4,7 +4,7 @@ import { startBrowser, timeToShow } from './browser'
 import { medianOf, tell } from './figures'
 import { startStudio } from './studio'
 
-/** The first visit to the evolution of a client who has been measured every week for six years. */
+/** Measures the first visit to the evolution of a client who has been measured every week for six years. */
 
 const { server, trainer, newClient, close } = await startStudio({ idle: false })
 const checks = Array.from({ length: 300 }, (_, week) => measured(70 + (week % 40) / 4, 60, entryDate(-7 * week)))

@@ -2,7 +2,7 @@ import { startBrowser, timeToAnswer } from './browser'
 import { median, tell } from './figures'
 import { startStudio } from './studio'
 
-/** From a key in the exercise search to the server's answer on the screen, among 2,000 exercises. */
+/** Measures the time from a key in the exercise search to the server's answer on the screen, among 2,000 exercises. */
 
 const { server, trainer, addExercises, close } = await startStudio()
 await addExercises(2000)

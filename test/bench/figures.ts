@@ -4,21 +4,21 @@ export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Mat
 export const tell = (name: string, value: number, unit = '') =>
   console.log(`${name}: ${value.toFixed(Math.abs(value) < 10 ? 2 : 0)}${unit}`)
 
-/** The milliseconds that it takes. */
+/** Returns the milliseconds that `act` takes. */
 export async function timeOf(act: () => Promise<unknown>): Promise<number> {
   const start = performance.now()
   await act()
   return performance.now() - start
 }
 
-/** Measures so many times, one after the other. */
+/** Returns the median of several measurements, taken one after the other. */
 export async function medianOf(times: number, measure: () => Promise<number>): Promise<number> {
   const values = []
   for (let turn = 0; turn < times; turn++) values.push(await measure())
   return median(values)
 }
 
-/** The milliseconds between two of the small things that somebody else saves during the work, at worst. */
+/** Returns the longest wait of somebody else's small writes during the work, in milliseconds. */
 export async function longestWaitDuring(work: () => Promise<unknown>, save: () => Promise<unknown>): Promise<number> {
   const state = { isOver: false, longest: 0 }
   const working = work().finally(() => (state.isOver = true))

@@ -10,7 +10,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { startTestServer, testPage } from '../server/support'
 import { median, medianOf, tell, timeOf } from './figures'
 
-/** What the ground costs, each figure beside a bare one of the same run. */
+/** Measures calls, writes and cached queries, each beside a bare figure of the same run. */
 const publications: Record<string, Publication> = {
   team: publication('anyone', [z.string()], (_, team) => [
     query('clients', { 'subscriptionData.professionalId': team }, ['personalData.name', 'tags']),
@@ -50,7 +50,7 @@ async function roundTrips(): Promise<void> {
       socket.once('message', resolve)
       socket.send(bytes)
     }))
-  // Taken in turns, so that a busy moment of the machine meets both.
+  // In turns, so that a busy moment of the machine affects both.
   const shares: number[] = []
   let calls = 0
   for (let i = 0; i < 5; i++) {
@@ -95,7 +95,7 @@ async function writes(): Promise<void> {
   tell('a write in another page with 500 other subscriptions', await medianOf(500, arrival), ' ms')
   await subscribe(75, 25)
   const crowded = await medianOf(1000, write)
-  // The bare figure comes last: code that has run for a while is quicker.
+  // The bare figure comes last, because code that has run for a while is faster.
   for (const one of crowd) one.close()
   const watchers = server.services.changes.watchers('clients')
   for (let i = 0; watchers.size > 1 && i < 300; i++) await pause(10)

@@ -24,10 +24,10 @@ import { memberPassword } from '../server/support'
 import { trainedForAYear } from './studio'
 
 /**
- * A diligent studio as its years leave it behind. 400 clients are there now, the first of them since the first day, and
- * in ten years 1,600 others have come and gone, who lie in the archive. Each has a task a day, two messages a week, a
- * measurement a fortnight, photos every two months, a form a month, and a plan and a voucher a quarter: together
- * 1.5 million tasks and 400,000 messages. What is kept for a month only, a new studio has as well.
+ * A busy studio as it is after some years. It has 400 clients now, the first of them since the first day. In ten years,
+ * 1,600 others have come and gone, and are archived. Each client has a task a day, two messages a week, a check a
+ * fortnight, photos every two months, a form a month, and a plan and a voucher a quarter: together 1.5 million tasks
+ * and 400,000 messages. Data that is deleted after a month is there in a new studio too.
  */
 
 export const tenYears = 3650
@@ -39,15 +39,15 @@ export const token = 'the token of every page'
 export const trainerId = 'trainer0000'
 export const clientOf = (place: number) => `client${String(place).padStart(4, '0')}`
 export const accountOf = (person: string) => `${person}account`
-/** The first of them has been there all the time. */
+/** The ids of the active clients. The first of them has been there all the time. */
 export const activeClients = Array.from({ length: active }, (_, place) => clientOf(place))
 
-/** Days are counted from today. */
+/** The time of a client in the studio. Days are counted from today. */
 interface Stay {
   id: string
   first: number
   last: number
-  /** With whom the client goes to classes. */
+  /** The group with which the client goes to classes. */
   group: number
 }
 
@@ -63,7 +63,7 @@ function staysAfter(days: number): Stay[] {
   })
 }
 
-// What the days of all have in common. The client and the group are put in later, where these stand.
+// Documents of a day that all clients have in common. `copyForEach` replaces these two placeholders.
 
 const client = '@client'
 const group = '@group'
@@ -126,7 +126,7 @@ function taskOn(day: number): CalEvent {
 
 const isSpoken = (day: number) => dayOfWeek(day) === 4 && day % 5 === 0
 
-/** The trainer asks, and some days later the client answers. */
+/** Returns the messages of a day. The trainer asks, and some days later the client answers. */
 function saidOn(day: number): Message[] {
   const voiceNote = { type: 'audio', id: `${client}voice${-day}`, duration: '00:20' } as const
   const answer = isSpoken(day) ? voiceNote : 'Bien, aunque la última serie me ha costado.'
@@ -137,7 +137,7 @@ function saidOn(day: number): Message[] {
   return said ? [{ ...said, _id: `${client}said${-day}`, seen: true }] : []
 }
 
-/** What a day has left behind of each client who was there, by collection. */
+/** Returns the documents that a day has added for each client who was there, by collection. */
 function leftBy(day: number): { [K in keyof Documents]?: Documents[K][] } {
   const task = taskOn(day)
   if (day >= 0) return { calEvents: [task] }
@@ -161,7 +161,7 @@ function leftBy(day: number): { [K in keyof Documents]?: Documents[K][] } {
   }
 }
 
-// What is of one client alone.
+// Documents of a single client.
 
 const meals = ['Desayuno', 'Comida', 'Merienda', 'Cena'].map((mealName, mealId) => ({
   mealId, mealName, mealDescription: 'A la plancha o al horno.',
@@ -173,7 +173,7 @@ const diet = {
   valuesTarget: { protein: 120, carbs: 255, fat: 70, fiber: 0, energy: 2130 },
 }
 
-/** The newest is not used up yet. */
+/** A voucher with ten used sessions. Only the newest has some left. */
 const voucherOf = (day: number, index: number): SessionVoucher => ({
   id: `voucher${index}`, name: 'Bono de sesiones', sessions: index ? '10' : '50', consumedSessions: 10,
   expirationDate: '', visibleToClients: true, createdAt: daysFromNow(day), updatedAt: daysFromNow(day),
@@ -186,7 +186,7 @@ const voucherOf = (day: number, index: number): SessionVoucher => ({
 function recordOf({ id, first, last }: Stay, place: number): Client {
   const { personalData, subscriptionData, evolution, ...record } = trainedForAYear(trainerId, place)
   const until = Math.min(last, -1)
-  /** The latest first. */
+  /** The client's days, the latest first. */
   const days = Array.from({ length: until - first + 1 }, (_, back) => until - back)
   const every = (count: number) => days.filter((day) => (day - first) % count === 0)
   const questions = personalData.initialForm!.slice(0, 5)
@@ -232,10 +232,10 @@ const copyForEach = (collection: string) =>
     JOIN jsonb_to_recordset($2::jsonb) AS common (day int, document text) ON day BETWEEN first AND last
     OFFSET 0) AS own`
 
-/** Of each client some eight a day: that he has opened the page, what he has read and written, and what was planned. */
+/** Calls that are remembered for a month: some eight a day for each client, to open, read, write and plan. */
 const callsOfMonth = 100_000
 
-/** Fills a new database with the studio after so many days. */
+/** Fills a new database with the studio as it is after so many days. */
 export async function fillStudio(services: Services, days: number): Promise<void> {
   const { db, database, files } = services
   const stays = staysAfter(days)
@@ -260,7 +260,7 @@ export async function fillStudio(services: Services, days: number): Promise<void
   await db.guests.insertMissing(stays.map(invitationOf))
   for (const some of inGroups(stays.map(recordOf), 40)) {
     await db.clients.insertMissing(some)
-    // With its next change a long record is parted.
+    // A long record is only split when it is changed again.
     for (const { _id } of some) await db.clients.update(_id, (record) => void (record.updatedAt = daysFromNow(0)))
   }
 
@@ -276,7 +276,8 @@ export async function fillStudio(services: Services, days: number): Promise<void
       ({ ...classOn(day, of), participants: there.filter((stay) => stay.group === of).map(({ id }) => id) })))
   }
 
-  // In the order of the years, so that each client's lie as scattered as they do then. A server writes for several.
+  // In the order of time, so that the documents of a client are as scattered as in real life. A PostgreSQL server takes
+  // several groups at once.
   for (const some of inGroups(inGroups(span, 25), database.shared ? 3 : 1)) {
     await Promise.all(some.flatMap((these) => {
       const left: Record<string, object[]> = {}
@@ -292,9 +293,9 @@ export async function fillStudio(services: Services, days: number): Promise<void
   }
   await database.query(`INSERT INTO calls SELECT translate(encode(sha256(place::text::bytea), 'base64'), '=', ''), '{}',
     now() - place * interval '${month} days' / ${callsOfMonth} FROM generate_series(1, ${callsOfMonth}) AS place`)
-  // Updates are done again where they are as new as this.
+  // Updates that are less than an hour old would run again.
   await database.run(`UPDATE updates SET at = at - interval '1 day'`)
-  // It was written twice within a minute, and not in ten years.
+  // Compacts the clients, who were written twice within a minute instead of over ten years.
   await database.run('VACUUM FULL clients')
   await database.run('VACUUM ANALYZE')
   for (const name of ['Images', 'VoiceNotes']) {

@@ -31,9 +31,10 @@ import { startProgram } from './program'
 import { trainedForAYear } from './studio'
 
 /**
- * Honest people on the smallest machine: one core, 1 GB, the embedded database and the usual limits. Nobody is refused,
- * cut off or sent away, and nobody waits for a guard: where waits are long, the scene is played again with limits that
- * nobody reaches, which tells how slow the machine itself is. `npm run bench -- honest`, or with `SCENE=gym` one alone.
+ * Checks that the usual limits do not hinder honest people on the smallest machine: one core, 1 GB, the embedded
+ * database. Nobody may be refused, disconnected or turned away, or have to wait because of a limit. If waits are long,
+ * the scene is played again without limits, which tells how slow the machine itself is. `npm run bench -- honest` plays
+ * all scenes, and `SCENE=gym` only one.
  */
 
 // The people.
@@ -42,11 +43,11 @@ const folder = mkdtempSync(join(tmpdir(), 'korvana-bench-'))
 const settings = { DATA_DIR: folder, DATABASE_URL: '', SECRET_KEY: '0'.repeat(64), TRUST_PROXY: '1' }
 const token = 'the token of every page'
 const studios = 10
-/** One more studio has 2,000 clients. */
+/** The number of one more studio, which has 2,000 clients. */
 const large = studios
 const sizeOf = (studio: number) => (studio === large ? 2000 : 60)
 
-/** All ids that are a person's own begin so: what one's page has sent becomes another's in their place. */
+/** A person's own ids begin with the result, so that the requests of one page can be rewritten for another person. */
 const trainerOf = (studio: number) => `trainer${String(studio).padStart(2, '0')}`
 const clientOf = (studio: number, index: number) => `client${String(studio * 10_000 + index).padStart(6, '0')}`
 const accountOf = (person: string) => `${person}account`
@@ -99,7 +100,7 @@ async function enrol(): Promise<void> {
 
 // The machine.
 
-/** What Node.js takes for itself where there is 1 GB. */
+/** The limits that Node.js chooses by itself on a machine with 1 GB. */
 const memory = ['--max-old-space-size=512', '--max-semi-space-size=4']
 const core = existsSync('/usr/bin/taskset') ? ['taskset', '--cpu-list', String(availableParallelism() - 1)] : []
 
@@ -115,7 +116,7 @@ async function startSmallest(factor: number, port = '0') {
 
 // Their pages.
 
-/** As large as a phone's, once the page has drawn it smaller. */
+/** Returns a photo as large as one from a phone, after the page has reduced it. */
 async function takePhoto(address: string): Promise<Uint8Array> {
   const browser = await startBrowser({ address })
   const page = await browser.newPage('phone')
@@ -128,27 +129,27 @@ const small = readFileSync('server/demo/pictures/progress/marta-1-front.jpg').to
 
 const loginOf = (person: string): Login => ({ accountId: accountOf(person), token })
 
-/** As the same page opens for somebody else. */
+/** Returns the requests with which the same page opens for somebody else. */
 const openingOf = (opening: Opening, team: string, person = ''): Opening =>
   JSON.parse(JSON.stringify(opening).replaceAll(clientOf(0, 0), person).replaceAll(trainerOf(0), team)) as Opening
 
-/** The device has kept all but the page itself. */
+/** The requests of a later visit, when the device has cached all files but the page itself. */
 const again = ({ files, messages }: Opening): Opening => ({ files: files.slice(0, 1), messages })
 
-/** What people meet with. */
+/** What people experience in a scene. */
 class Day {
-  /** Milliseconds until a page shows all that it has asked for. */
+  /** Milliseconds until a page has received all that it has asked for. */
   readonly openings: number[] = []
-  /** Milliseconds until whatever else somebody has pressed is done. */
+  /** Milliseconds until any other action is done. */
   readonly answers: number[] = []
   readonly refused: string[] = []
-  /** Lines that the server has ended under somebody. */
+  /** Connections that the server has closed while somebody used them. */
   cutOff = 0
-  /** Pages that were not let in, and calls that had to come again. */
+  /** Pages that could not connect, and calls that had to be repeated. */
   sentAway = 0
 }
 
-/** Who waits for so many milliseconds for an answer goes. */
+/** Milliseconds after which people stop waiting for an answer. */
 const patience = 60_000
 
 function enter(day: Day, server: string, person: string, from: string, { isSignedIn = true } = {}) {
@@ -158,7 +159,7 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
   let fileKey = ''
   let isHere = true
   const lists = new Set<object>()
-  /** Those that the present line has not brought yet. */
+  /** Lists that the current connection has not brought yet. */
   const missing = new Set<object>()
   let servedAt = 0
 
@@ -170,7 +171,7 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
       const socket = new WebSocket(`${address.replace('http', 'ws')}/socket`, compression, { headers })
       const send = socket.send.bind(socket) as (text: string) => void
       socket.send = (text: string) => {
-        // So ends what is sent once more.
+        // A repeated call ends like this.
         if (text.endsWith(',true]')) day.sentAway++
         send(text)
       }
@@ -213,7 +214,7 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
 
   async function open({ files, messages }: Opening): Promise<void> {
     const left = files.values()
-    // As many at once as in a browser.
+    // Six files at once, as in a browser.
     const fetched = Array.from({ length: 6 }, async () => {
       for (const path of left) await request(path)
     })
@@ -244,12 +245,12 @@ function enter(day: Day, server: string, person: string, from: string, { isSigne
     upload: (type: string) => wait(day.answers, 'upload', upload(type)),
     signIn: async (password = memberPassword) => {
       const given = call('login', [`${person}@example.com`, password, person]).catch((error: CallError) => {
-        // That is no guard.
+        // A wrong password is expected to be refused.
         if (password === memberPassword || error.reason !== 'Email o contraseña incorrectos') throw error
       })
       login = (await wait(day.answers, 'login', given)) as Login | undefined
     },
-    /** When it last had all that it follows; nothing while it lacks some of it. */
+    /** The time at which the page last had all its lists, or `undefined` while some are missing. */
     servedAt: () => (missing.size ? undefined : servedAt),
     leave(): void {
       isHere = false
@@ -267,14 +268,14 @@ interface Stage {
   restart(): Promise<void>
 }
 
-/** They come evenly over so many seconds. */
+/** Runs `live` for all people, who arrive evenly over so many seconds. */
 const comeOver = <T>(seconds: number, people: T[], live: (person: T, index: number) => Promise<unknown>) =>
   Promise.all(people.map(async (person, index) => {
     await pause((1000 * seconds * index) / people.length)
     await live(person, index)
   }))
 
-/** So many clients of each studio. */
+/** Returns so many clients of each studio. */
 const clientsOfEach = (count: number) => Array.from({ length: studios * count }, (_, index) => {
   const studio = index % studios
   return { team: trainerOf(studio), id: clientOf(studio, Math.floor(index / studios)) }
@@ -322,7 +323,7 @@ async function monday({ day, address }: Stage): Promise<void> {
   ])
 }
 
-/** The openings are those after the restart. */
+/** Restarts the server while 600 pages are open. Only the openings after the restart count. */
 async function restart({ day, address, restart }: Stage): Promise<void> {
   const pages: Page[] = []
   await comeOver(20, clientsOfEach(60), async ({ team, id }, index) => {
@@ -333,7 +334,7 @@ async function restart({ day, address, restart }: Stage): Promise<void> {
   day.openings.length = 0
   await restart()
   const begin = performance.now()
-  // All lines have ended with the server. Whoever is cut off from now on was in again.
+  // All connections have ended with the server. From now on, only those count that were open again.
   day.cutOff = 0
   while (pages.some((page) => !page.servedAt()) && performance.now() - begin < patience) await pause(100)
   await pause(10_000)
@@ -346,8 +347,8 @@ async function restart({ day, address, restart }: Stage): Promise<void> {
 }
 
 /**
- * A quarter of an hour in a tenth of the time. A third of them have never opened Korvana on this phone, and another
- * third find their password at the third try.
+ * A quarter of an hour in a tenth of the time. A third of the people have never opened Korvana on this phone, and
+ * another third remember their password at the third try.
  */
 async function gym({ day, address }: Stage): Promise<void> {
   await comeOver(90, clientsOfEach(15), async ({ team, id }, index) => {
@@ -426,7 +427,7 @@ async function play(name: string, factor: number): Promise<Day> {
   return day
 }
 
-// A server that is under way ends with this process.
+// Exits on these signals, which also ends a running server.
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1))
 await enrol()
 const recorder = await startSmallest(1)

@@ -5,7 +5,7 @@ import { startDemo } from '@/server/demo/start'
 import { startBrowser } from './browser'
 import { tell } from './figures'
 
-/** A stranger's first visit to the landing page of the demonstration, on a phone. */
+/** Measures a first visit to the public page of the demonstration, on a phone. */
 
 const folder = mkdtempSync(join(tmpdir(), 'korvana-bench-'))
 process.env.PORT = '0'

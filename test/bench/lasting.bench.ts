@@ -10,7 +10,7 @@ import { slowLine } from '../server/slowLine'
 import { startTestServer, type TestPage, testPage } from '../server/support'
 import { median, medianOf, tell, timeOf } from './figures'
 
-/** Large records, large libraries and slow lines, on the embedded database in a folder. */
+/** Measures large records, large libraries and slow connections, on the embedded database in a folder. */
 const publications = {
   record: publication('anyone', [z.string()], (_, _id) => [query('clients', { _id })]),
   search: publication('anyone', [z.string(), z.array(z.string())], (_, typed, tags) => {
@@ -62,7 +62,7 @@ async function marks(): Promise<void> {
   const waits: number[] = []
   const burst = { isOver: false }
   const standing = (async () => {
-    // The wait counts from when the call was due: the bystander shares this thread.
+    // Counts from when the call was due, because the bystander shares this thread.
     const call = () => pause(20).then(() => bystander.connection.call('read', []))
     while (!burst.isOver) waits.push((await timeOf(call)) - 20)
   })()

@@ -21,9 +21,9 @@ import { median, tell } from './figures'
 import { processorTimes } from './processor'
 
 /**
- * How many chat messages one, two and four processes take on one PostgreSQL, while everybody writes, and what each
- * costs: a machine takes no more than its cores have time for. `OTHER_BUILD` names the `build` folder of another
- * version, which is measured in turns with this one.
+ * Measures how many chat messages one, two and four processes take on one PostgreSQL while everybody writes, and what
+ * each message costs: a machine takes no more than its cores have time for. `OTHER_BUILD` names the `build` folder of
+ * another version, which is measured in turns with this one.
  */
 
 const trainers = 100
@@ -122,7 +122,7 @@ async function run(build: string, environment: Record<string, string>, count: nu
     new Worker(fileURLToPath(import.meta.url), { workerData: { sockets, thread } satisfies Load }))
   let answered = 0
   for (const writer of writers) writer.on('message', (more: number) => (answered += more))
-  // Every page has been served.
+  // The first message of a writer means that all its pages are served.
   await Promise.all(writers.map((writer) => once(writer, 'message')))
   await pause(2000)
 
@@ -143,10 +143,10 @@ async function run(build: string, environment: Record<string, string>, count: nu
   return { perSecond: messages / seconds, statements: statements / messages, costs }
 }
 
-/** Bare sockets, which cost next to nothing: each writes its next message when the last is answered. */
+/** Writes messages through bare sockets, which cost next to nothing. Each sends the next once the last is answered. */
 async function writeMessages({ sockets, thread }: Load): Promise<void> {
-  // The first client of each trainer only reads: two who write to each other hardly do so in the same millisecond.
-  // Each process has as many of every kind.
+  // The first client of each trainer only reads, because two partners hardly ever write to each other in the same
+  // millisecond. Each process serves as many pages of every kind.
   const pages = Array.from({ length: trainers }, (_, trainer) => {
     const [reader, ...clients] = Array.from({ length: clientsOfEach }, (_, client) => `client${trainer}-${client}`)
     const own = `trainer${trainer}`

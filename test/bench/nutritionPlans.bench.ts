@@ -6,7 +6,7 @@ import { startBrowser, timeToAnswer } from './browser'
 import { median, tell } from './figures'
 import { startStudio } from './studio'
 
-/** The plan editor: a quantity in a plan of 60 foods, and a key in the picker among 5,000. */
+/** Measures the plan editor: a changed quantity in a plan of 60 foods, and a key in the search among 5,000 foods. */
 
 const { server, db, trainer, close } = await startStudio()
 
@@ -50,7 +50,7 @@ tell('the slowest of those keys', Math.max(...waits), ' ms')
 await browser.close()
 await close()
 
-/** Until the totals have changed and the page is laid out. */
+/** Returns the milliseconds until the totals have changed and the page is laid out. */
 async function weighed(grams: number): Promise<number> {
   const total = document.querySelector<HTMLElement>('#planEnergy')!
   const field = document.querySelector<HTMLInputElement>('.food-row input')!

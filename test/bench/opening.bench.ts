@@ -4,8 +4,8 @@ import { median, tell } from './figures'
 import { startStudio } from './studio'
 
 /**
- * From a further opening to today's workout, of a client with two years behind her: on a good connection and on bad
- * ones.
+ * Measures how soon today's workout shows at a repeated opening, for a client with two years of training, on good and
+ * on bad connections.
  */
 
 const { server, newClient, addTwoYears, close } = await startStudio({ idle: false })
@@ -17,7 +17,7 @@ const browser = await startBrowser({ address: `http://localhost:${line.port}` })
 const page = await browser.newPage('phone', client)
 const opening = () => timeToShow(page, '/dashboard-cliente', '.entry li')
 await opening()
-// The device keeps the page's files a moment after the first screen.
+// The device stores the page's files only some time after the first screen.
 await page.waitForTimeout(10_000)
 
 const times = async () => median([await opening(), await opening(), await opening(), await opening(), await opening()])

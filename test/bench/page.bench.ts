@@ -8,7 +8,7 @@ import { runPostgres } from '../server/postgres'
 import { startBrowser } from './browser'
 import { tell } from './figures'
 
-/** What the built page and its server cost on this machine. */
+/** Measures a first visit to the built page, and the memory of its server. */
 
 const folder = mkdtempSync(join(tmpdir(), 'korvana-bench-'))
 const postgres = await runPostgres()

@@ -2,7 +2,7 @@ import { dayFromToday } from '@/server/demo/days'
 import { median, tell, timeOf } from './figures'
 import { startStudio } from './studio'
 
-/** What a trainer waits for on the server: a calendar of two years, a whole program, a search among many exercises. */
+/** Measures what a trainer waits for on the server: a calendar of two years, a whole program, a search of exercises. */
 
 const { db, trainer, authored, newClient, addExercises, addHistory, close } = await startStudio()
 const client = await newClient()

@@ -17,10 +17,10 @@ import { startCompanion } from '../companion'
 import { runPostgres } from '../server/postgres'
 import { median, tell } from './figures'
 
-/** Crowds of pages on the built server, in a process of its own. */
+/** Measures how the built server, in a process of its own, serves crowds of pages. */
 
 const crowd = 5000
-/** Its pages come from all over the town. */
+/** `TRUST_PROXY` lets each page come from another address. */
 const settings = { PORT: '0', LIMIT_FACTOR: '1000', TRUST_PROXY: '1' }
 const token = 'the token of every page'
 
@@ -47,7 +47,7 @@ async function startProcess(environment: Record<string, string>) {
   return { socket: `ws://127.0.0.1:${port}/socket`, end: program.end }
 }
 
-/** A client's page, with what every screen of his subscribes to. */
+/** Opens a client's page, with the subscriptions that all screens of a client have. */
 function clientPage(socket: string, index: number) {
   const cache = new Cache()
   const accountId = `account${index}`

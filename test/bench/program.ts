@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 
-/** Starts the built server as a process of its own, which ends with this one at the latest. */
+/** Starts the built server in a process of its own, which ends with this one at the latest. */
 export async function startProgram(settings: Record<string, string>, command = [process.execPath]) {
   const [name = '', ...args] = [...command, 'build/server/main.js']
   const program = spawn(name, args, { env: { ...process.env, ...settings }, stdio: ['ignore', 'pipe', 'inherit'] })

@@ -6,7 +6,7 @@ import { startBrowser, timeToAnswer } from './browser'
 import { median, tell } from './figures'
 import { startStudio } from './studio'
 
-/** The editor with a program of 52 weeks: every day has a workout of eight exercises, and cardio. */
+/** Measures the editor with a program of 52 weeks. Every day has a workout of eight exercises, and cardio. */
 
 const { server, db, trainer, authored, close } = await startStudio()
 

@@ -4,14 +4,14 @@ import { median, tell } from './figures'
 import { processorTimes } from './processor'
 import { startStudio } from './studio'
 
-/** What a message and its reading cost, in processor time, by the size of the client's record. */
+/** Measures the processor time of a message and its reading, by the size of the client's record. */
 
 const times = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
 const at = (day: number) => new Date(Date.UTC(2016, 0, 1 + day)).toISOString()
-/** Half as random as bytes are, as what people write. */
+/** Returns random text that can be compressed to half its length, like what people write. */
 const text = (length: number) => randomBytes(length / 2).toString('hex')
 
-/** A weekly check, and a plan and a form of each month. */
+/** Returns the parts of a record that grow: a check for each week and a plan for each month. */
 const record = (weeks: number) => ({
   evolution: {
     height: '170', metrics: [],

@@ -2,7 +2,7 @@ import { runPostgres } from '../server/postgres'
 import { median, tell, timeOf } from './figures'
 import { startStudio } from './studio'
 
-/** From a key to the answer of the search among 10,000 exercises, without the drawing. */
+/** Measures a search among 10,000 exercises, from a key to the server's answer, without drawing it. */
 
 const postgres = await runPostgres()
 const keys = ['press banca', 'remo barra', 'sentadillas', 'a'].flatMap((text) =>

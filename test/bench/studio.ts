@@ -7,13 +7,13 @@ import { simple } from '@/server/demo/training/items'
 import { catalogue } from '@/server/training/catalogue'
 import { startTestServer, testMember } from '../server/support'
 
-/** A server with the built page, on the embedded database unless another is named, and a trainer who is signed in. */
+/** Starts a server with the built page, on the embedded database unless another is named, and signs a trainer in. */
 export async function startStudio({ idle = true, database = '' } = {}) {
   const server = await startTestServer({ page: 'build/page', idle }, { DATABASE_URL: database, MAIL_URL: '' })
   const { db } = server.services
   const trainer = await testMember(server, 'professional', 'Laura')
   const members = [trainer]
-  /** What every item of her library has. */
+  /** The fields that all items of the trainer's library have. */
   const authored = {
     owner: trainer.id, team: trainer.id, ownerName: 'Laura Gil', public: false, removed: false,
     createdAt: daysFromNow(0), updatedAt: daysFromNow(0),
@@ -33,7 +33,7 @@ export async function startStudio({ idle = true, database = '' } = {}) {
     }
   }
 
-  /** The client has done the same workout of 16 exercises on each of so many days. Gives that workout. */
+  /** Adds the same completed workout of 16 exercises on each of so many days, and returns that workout. */
   async function addHistory(clientId: string, days: number) {
     const exercises = catalogue.slice(0, 16).map(({ name, description }) => simple(name, 4, '10 reps', 60, description))
     const workout = await db.workouts.insert({ ...authored, name: 'Pierna y glúteo', description: '', exercises })
@@ -47,7 +47,7 @@ export async function startStudio({ idle = true, database = '' } = {}) {
     return workout
   }
 
-  /** The client has trained every day for two years, in a cycle of four workouts of eight exercises, and goes on. */
+  /** Adds daily workouts for the last two years and the next 12 weeks: a cycle of four, with eight exercises each. */
   async function addTwoYears(clientId: string): Promise<void> {
     const workouts = await Promise.all([0, 1, 2, 3].map((index) =>
       db.workouts.insert({
@@ -72,7 +72,7 @@ export async function startStudio({ idle = true, database = '' } = {}) {
   return { server, db, trainer, authored, newClient, addExercises, addHistory, addTwoYears, close }
 }
 
-/** A client as she is after a year. */
+/** Returns the record of a client as it is after a year. */
 export function trainedForAYear(trainerId: string, index: number): New<Client> {
   const at = (day: number) => new Date(Date.UTC(2026, 0, 1 + day)).toISOString()
   const questions = Array.from({ length: 15 }, (_, question) =>

@@ -3,7 +3,7 @@ import { scriptAndStyle, startBrowser, timeToShow } from './browser'
 import { median, tell } from './figures'
 import { startStudio } from './studio'
 
-/** What a client waits for who has trained every day for two years, in a cycle of four workouts of eight exercises. */
+/** Measures the waits of a client with two years of daily training, in a cycle of four workouts of eight exercises. */
 
 const { server, newClient, addTwoYears, close } = await startStudio({ idle: false })
 const client = await newClient()

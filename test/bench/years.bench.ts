@@ -29,10 +29,10 @@ import { processorTimes } from './processor'
 import { startProgram } from './program'
 
 /**
- * What has piled up should cost nobody anything: each press, screen, nightly job, start and backup of a studio after
- * ten years, beside the same 400 clients after their first month. The processor's time is that of the server and its
- * database together, since a busy machine changes that least. It takes a quarter of an hour, and half of that with
- * `DATABASE=embedded` or `DATABASE=PostgreSQL`.
+ * Compares the costs of a studio after ten years with those of the same 400 clients after their first month: each
+ * action, screen, nightly job, start and backup. Old data should cost nobody anything. The processor time is that of
+ * the server and its database together, which a busy machine changes least. It takes a quarter of an hour, and half of
+ * that with `DATABASE=embedded` or `DATABASE=PostgreSQL`.
  */
 
 interface Cost {
@@ -46,17 +46,16 @@ interface Studio {
   costs: Map<string, Cost[]>
 }
 
-// What people press. Of those who have been there the longest, another client comes each time: nobody else has just had
-// her record read.
+// Actions. Each round has another of the clients who have been there the longest, so that no record was just read.
 
 interface Place {
   trainer: Page
   page: Page
-  /** Whose page it is, and whom the trainer has before him. */
+  /** The client whose page this is, and whom the trainer has opened. */
   clientId: string
   address: string
   turn: number
-  /** Her task that waits to be done. */
+  /** The client's task that is completed next. */
   task?: string
 }
 
@@ -132,7 +131,7 @@ const pressesForMany: typeof presses = {
   },
 }
 
-// What they open. A phone that shows its first screen goes on to fetch what it keeps for a day offline.
+// Screens. After the first one, a phone also fetches what it stores for a day offline, unless it is in the background.
 
 const client = activeClients[0]!
 const [phone, desk] = [{ isBehind: true }, { screen: 'desk' }] as const
@@ -152,7 +151,7 @@ const screens: Record<string, [person: string, path: string, options?: Parameter
 
 const loginOf = (person: string) => ({ accountId: accountOf(person), token })
 
-/** As the same page opens for another client, or shows him. */
+/** Returns the requests with which the same page opens for another client, or shows that client. */
 const openingFor = (opening: Opening, clientId: string): Opening =>
   JSON.parse(JSON.stringify(opening).replaceAll(client, clientId)) as Opening
 
@@ -180,9 +179,9 @@ function enter(address: string, person: string) {
 }
 type Page = ReturnType<typeof enter>
 
-// The measuring. Whatever else the machine does, it does to both studios in turn.
+// Measurements. The two studios take turns, so that other work of the machine affects both.
 
-/** The data of a studio after so many days, on a database of its own. */
+/** Creates the data of a studio after so many days, on a database of its own. */
 async function found(days: number, postgres: string): Promise<Studio> {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-bench-'))
   process.once('exit', () => rmSync(DATA_DIR, { recursive: true, force: true }))
@@ -200,7 +199,7 @@ async function found(days: number, postgres: string): Promise<Studio> {
   return { environment, costs: new Map() }
 }
 
-/** PostgreSQL works for one studio at a time. */
+/** Returns the processor time of server and database together. PostgreSQL works for only one studio at a time. */
 const workedBy = (pid?: number) => () =>
   processorTimes().database + (pid ? processorTimes(pid).server : processorTimes().load)
 
@@ -211,7 +210,7 @@ async function note(
   await act()
   const wait = performance.now() - start
   let [last, end] = [0, worked()]
-  // No answer waits for the follow-ups, and they cost as well.
+  // Waits for work that follows the answer, because it costs time as well.
   for (; end - last > 20; end = worked()) {
     last = end
     await pause(100)
@@ -298,7 +297,7 @@ async function measureBackup(studios: Studio[]): Promise<void> {
   }
 }
 
-/** How much it is in a new studio and after ten years, and how many times as much that is. */
+/** Returns a table of the costs in a new studio and after ten years, and of their ratio. */
 function table(measured: Record<string, Studio[]>): string {
   const [one = []] = Object.values(measured)
   const figure = (studios: Studio[], what: string, of: keyof Cost) =>
@@ -318,7 +317,7 @@ function table(measured: Record<string, Studio[]>): string {
   return [heading, line, ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n')
 }
 
-// The data of ten years do not stay behind.
+// Exits on these signals, so that the data of ten years is deleted.
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1))
 const chosen = (kind: string) => (process.env.DATABASE ?? kind) === kind
 const measured: Record<string, Studio[]> = {}

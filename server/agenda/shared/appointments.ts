@@ -19,12 +19,12 @@ const handOver = owed('appointments', async (given, { sessionIds, teamId, traine
   }
 })
 
-/** Others have their turn after so many. */
+/** Sessions per transaction, so that others get their turn in between. */
 const atOnce = 10
 
 /**
- * What a former trainer has planned for one of these clients alone goes along to who trains them now: he would not see
- * it. What the owner has planned stays hers, who sees all.
+ * Hands over the coming one-to-one sessions that a former trainer has planned with these clients to `trainerId`, who
+ * would not see them otherwise. Sessions of the owner stay, since an owner sees all.
  */
 export async function followClients(
   context: TransactionContext, teamId: string, trainerId: string, clientIds: string[],

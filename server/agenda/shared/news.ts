@@ -11,7 +11,7 @@ import { report } from '@/server/platform/report'
 import type { Changed } from './sessions'
 import { inWords, zonesOf } from './zones'
 
-/** What clients are told of their live sessions. Of those that were, there is nothing to tell. */
+/** Mails to clients about their live sessions. There are none about past sessions. */
 
 const isNews = (session: LiveSession) => isToCome(session, now())
 
@@ -33,7 +33,7 @@ export async function tellCancelled(
   ))
 }
 
-/** Those who knew of the session hear that it has another date or is held elsewhere, or that they have it no more. */
+/** Tells the former participants that the session has another date, is held elsewhere, or is cancelled for them. */
 export async function tellChange(context: MemberContext, { before, after }: Changed): Promise<void> {
   const stays = (clientId: string) => !after.removed && after.participants.includes(clientId)
   await tellCancelled(context, before.participants.filter((clientId) => !stays(clientId)), [before])
@@ -56,14 +56,14 @@ export async function tellChange(context: MemberContext, { before, after }: Chan
 
 interface News {
   subject: string
-  /** What the studio has done, before the list of the sessions. */
+  /** What the studio has done. The mail writes it between the studio's name and the list of sessions. */
   opening: string
   closing?: string
 }
 type Sessions = [LiveSession, ...LiveSession[]]
 type When = (session: LiveSession) => string
 
-/** Each client gets one mail, however many sessions there are. */
+/** Sends each client one mail about all the sessions. */
 function mail(
   context: MemberContext,
   clientIds: string[],
@@ -75,12 +75,12 @@ function mail(
   const told: Sessions = [first, ...more]
   context.afterAnswer(async () => {
     const brand = await brandOfTeam(context, context.caller.teamId)
-    // Between two groups all others have their turn.
+    // In groups, so that others get their turn in between.
     for (const group of inGroups(clientIds)) {
       for (const { zone, personalData } of await readersOf(context, group)) {
         const when: When = (session) => hourFor(zone, session)
         const written = sessionsLetter(brand, personalData.name, told, when, newsOf(told, when))
-        // One address that fails does not keep the others from their mail.
+        // A failed mail is only reported, so that the others are still sent.
         await context.mail.send({ to: personalData.email, ...written })
           .catch((error: unknown) => report('Aviso de una sesión', error))
       }
@@ -88,7 +88,7 @@ function mail(
   })
 }
 
-/** To a gym people come by its clock, and so they do who have not opened the page yet. */
+/** Returns the session's time in words. It is in the client's time zone if that is known and the session is online. */
 function hourFor(zone: string | undefined, { sessionType, timeZone, date }: LiveSession): string {
   const there = inWords(timeZone, date)
   const isSame = !zone || sessionType === 'face2face' || inWords(zone, date) === there
@@ -118,7 +118,7 @@ function sessionsLetter(
         `${session.title} (${kinds[session.sessionType]}): ${when(session)}`),
       unnamed > 0 ? `Y ${unnamed} más. Tu agenda está al día.` : closing,
     ],
-    // There the agenda opens, or for whoever is not signed in the clients' login, not the trainers'.
+    // This address opens the agenda. Somebody who is signed out gets the clients' login there, not the trainers'.
     button: { label: 'Ver mi agenda', link: `${brand.address}/` },
     note: inTheChat,
   })

@@ -14,18 +14,18 @@ import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /**
- * A live session and the events that copy it into the calendars of its participants. Both are written here alone, so
- * that they cannot drift apart. Whoever calls this recalculates the compliance of the clients whom it concerns.
+ * Live sessions, and the events that copy them into the participants' calendars. Nothing else writes either of them, so
+ * that they cannot differ. The caller recalculates the compliance of the clients concerned.
  */
 
 export type SessionForm = Omit<LiveSession, '_id' | 'owner' | 'team' | 'removed' | 'createdAt'>
 
-/** Somebody of the team, or what is done for him later. */
+/** The context of a team member's call, or of work that is done for it later. */
 type TeamContext = TransactionContext & { caller: Pick<MemberContext['caller'], 'teamId'> }
 
 const hour = 3_600_000
 
-/** Whether `day` can be the midnight before `start`, also on the day that has 25 hours. */
+/** True if `day` can be the midnight before `start`, even on the day that has 25 hours. */
 const isDayOf = (day: Instant, start: Instant): boolean =>
   day <= start && Date.parse(start) - Date.parse(day) < 25 * hour
 
@@ -41,7 +41,7 @@ function copyOf(session: LiveSession): SessionCopy {
   return copy
 }
 
-/** Many events are stored at once where there are many sessions: everybody else waits for so many at most. */
+/** Events per transaction. Everybody else waits while they are stored. */
 const copiesAtOnce = 200
 const mostCopies = 200 * 1024 * 1024
 
@@ -64,11 +64,11 @@ export async function addSessions(context: Context<'trainer'>, forms: SessionFor
 
 interface Copies {
   sessionIds: string[]
-  /** Earlier versions have stored parts for all who take part. */
+  /** Missing in parts that an earlier version has stored. These concern all participants. */
   clientIds?: string[]
 }
 
-/** Those who have joined or left in the meantime have their events right already. */
+/** Adds the events of new sessions. Clients who have joined or left meanwhile already have the right ones. */
 const giveCopies = owed('copiesOfSessions', async (context, { sessionIds, clientIds }: Copies) => {
   const { db, lock } = context
   const chosen = clientIds && new Set(clientIds)
@@ -88,7 +88,7 @@ export interface Changed {
   after: LiveSession
 }
 
-/** Those who have joined the session, or left it. */
+/** Returns the clients who have joined or left the session. */
 function movedBetween(before: LiveSession, after: LiveSession): string[] {
   const leaving = new Set(before.participants)
   const joining = after.participants.filter((clientId) => !leaving.delete(clientId))
@@ -96,8 +96,8 @@ function movedBetween(before: LiveSession, after: LiveSession): string[] {
 }
 
 /**
- * Changes a session of the caller's team; `change` may throw a refusal. Who joins it gets his event on `ownDay`, if
- * that is given: he may live in another time zone.
+ * Changes a session of the caller's team, and its copies. `change` may throw a refusal. Clients who join get their
+ * event on `ownDay`, if it is given, because they may live in another time zone.
  */
 export async function changeSession(
   context: TeamContext,
@@ -111,7 +111,7 @@ export async function changeSession(
   const after = before && (await db.liveSessions.update(sessionId, change))
   if (!before || !after) throw new Refusal(sessionGone, 'sessionGone')
 
-  // Where only places were taken or given up, all who keep theirs have their events right already.
+  // If only places were taken or given up, the events of the other participants are still right.
   const hasSameContent = isDeepStrictEqual(copyOf(before), copyOf(after))
   const concerned = hasSameContent
     ? movedBetween(before, after)
@@ -127,12 +127,12 @@ export async function changeSession(
 }
 
 /**
- * What was logged of a session stays with the day on which it was done, as a session of its own. Its start tells the
- * day: midnight is another one for a trainer who travels.
+ * Returns the session id for results of a session that was moved after it had begun: they stay on their day, as a
+ * session of their own. The start tells the day, since midnight differs for a trainer who travels.
  */
 const heldAt = (sessionId: string, start: Instant) => `${sessionId}-${start.slice(0, 10)}`
 
-/** A session that was moved ahead by mistake, and is back on its day, has its results again. Tells whose. */
+/** Undoes `heldAt` for a session that was moved by mistake and is back on its day. Returns the clients with results. */
 async function takeResultsBack(
   { db }: Pick<TransactionContext, 'db'>, { _id, date }: LiveSession, clientIds: string[],
 ): Promise<Set<string>> {
@@ -146,7 +146,7 @@ async function takeResultsBack(
   return whose
 }
 
-/** Also those who gave up their place after they had logged something. */
+/** Returns the clients with an event of the session, even if they gave up their place after logging something. */
 const holdersOf = async (db: TransactionContext['db'], sessionId: string): Promise<string[]> =>
   (await db.calEvents.find({ 'payload._id': sessionId, 'removed': not(true) }, ['clientId']))
     .map(({ clientId }) => clientId)
@@ -154,15 +154,15 @@ const holdersOf = async (db: TransactionContext['db'], sessionId: string): Promi
 interface Revision {
   sessionId: string
   clientIds: string[]
-  /** Whether the session had begun when it was changed. */
+  /** True if the session had begun when it was changed. */
   hadBegun: boolean
-  /** Where it is to begin once more: when it was held before. */
+  /** The former start of a session that had begun, and was then moved into the future. */
   earlierStart?: Instant
   hasOtherDay: boolean
   ownDay?: Instant
 }
 
-/** Gives these clients their events as the session is now. */
+/** Adds, updates and removes the clients' events, so that they match the session. */
 const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: Revision) => {
   const { sessionId, clientIds, hadBegun, earlierStart, hasOtherDay, ownDay } = revision
   const { db, lock } = context
@@ -183,7 +183,7 @@ const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: R
     }
     if (!event.completed && resumed?.has(event.clientId)) return void (event.removed = true)
     holders.add(event.clientId)
-    // What somebody has logged of a session is theirs: it outlives their place, and the session if it took place.
+    // Logged results of a session that took place are kept, even if the client has left it or it was deleted.
     const isDone = event.completed && (hadBegun || (event.type === 'liveSession' && isRecorded(event.payload)))
     if (!taking.has(event.clientId)) event.removed ||= !isDone
     else Object.assign(event, { title, payload }, hasOtherDay && { date: day })
@@ -203,7 +203,7 @@ export function leave(session: LiveSession, clientId: string): void {
   session.participants = session.participants.filter((each) => each !== clientId)
 }
 
-/** The client gives up his place; a session that was for him alone goes with him. */
+/** Removes a client from a session, and deletes the session if it was for this client alone. */
 export async function takeOut(context: TeamContext, sessionId: string, clientId: string): Promise<void> {
   if (!(await context.db.liveSessions.count({ _id: sessionId, removed: not(true) }))) return
   await changeSession(context, sessionId, (session) => {
@@ -219,28 +219,28 @@ interface Places {
   sessionIds: string[]
 }
 
-/** Whoever is archived or deleted gives up his places there; whoever is back has those again that are still free. */
+/** Gives up the places of an archived or deleted client, or returns those still free to a client who is back. */
 const movePlaces = owed('places of clients', async (given, { clientId, teamId, sessionIds }: Places) => {
   const context = { ...given, caller: { teamId } }
   const { db } = context
-  // He may have come or gone since this was asked for, and does neither again until these places are moved.
+  // Reads and locks the client, who may have been archived or reactivated since this work was stored.
   const client = await db.clients.update(clientId, ({ subscriptionData }) => {
     if (!subscriptionData.archived) return
-    // Also those that he was still to get back.
+    // Includes the places that the client had not got back yet.
     subscriptionData.lostPlaces = [...new Set([...subscriptionData.lostPlaces ?? [], ...sessionIds])]
   })
   const isBack = !!client && !client.subscriptionData.archived
   for (const { _id } of await db.liveSessions.find({ _id: oneOf(sessionIds), removed: not(true) }, [])) {
     if (!isBack) await takeOut(context, _id, clientId)
     else await changeSession(context, _id, (session) => {
-      // By now it may be for those alone whom a trainer has chosen.
+      // A trainer may have closed the session for booking meanwhile.
       const isFree = isBookable(session) && !isFull(session)
       if (isFree && !session.participants.includes(clientId)) session.participants.push(clientId)
     })
   }
 })
 
-/** Others have their turn after so many sessions. */
+/** Sessions per transaction, so that others get their turn in between. */
 const placesAtOnce = 10
 
 export const settlePlaces = (
@@ -248,7 +248,7 @@ export const settlePlaces = (
 ): Promise<void> =>
   movePlaces(context, inGroups(ids, placesAtOnce).map((sessionIds) => ({ clientId, teamId, sessionIds })))
 
-/** Whoever comes back from the archive has those of his places again that are still free. */
+/** Gives a reactivated client back the lost places that are still free. */
 export async function returnPlaces(context: TransactionContext, client: Client): Promise<void> {
   let lost: string[] = []
   await context.db.clients.update(client._id, ({ subscriptionData }) => {

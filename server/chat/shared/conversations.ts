@@ -7,10 +7,7 @@ interface Partner {
   Archived?: boolean
 }
 
-/**
- * The chat lists partners by what their conversations say of them:
- * it follows what has changed in a person's record.
- */
+/** Copies changes of a person's record into their conversations, from which the chat lists its partners. */
 export async function updateConversations({ db }: Pick<Services, 'db'>, id: string, partner: Partner): Promise<void> {
   const own = { anyOf: [{ clientId: id }, { professionalId: id }, { collaboratorId: id }, { managerId: id }] }
   await db.conversations.updateAll(own, (conversation) => {

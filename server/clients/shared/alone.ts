@@ -5,7 +5,7 @@ const takeOver = changeOfMany('clients of who works alone', ({ subscriptionData 
   if (!subscriptionData.collaboratorId?.length) subscriptionData.collaboratorId = [ownerId]
 })
 
-/** An owner who works alone has nobody to assign clients to but himself: those who were waiting for it are his. */
+/** Assigns all clients without a trainer to an owner who works alone, since there is nobody else. */
 export async function takeOverIfAlone(context: TransactionContext, ownerId: string): Promise<void> {
   const { clients, professionals } = context.db
   if (await professionals.count({ 'subscriptionData.teamProfessional': ownerId })) return

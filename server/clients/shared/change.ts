@@ -5,7 +5,7 @@ import { clientOf, outOfReach, reachable } from '@/both/rights'
 import type { Client } from '@/collections/clients'
 import type { Context } from '@/server/platform/declare'
 
-/** Changes a client whom the caller reaches, in one step; `change` may throw a refusal to leave all as it was. */
+/** Changes a client whom the caller reaches, atomically. `change` may throw a refusal, and then nothing is written. */
 export async function changeClient(
   { db, caller }: Pick<Context<'member'>, 'db' | 'caller'>,
   clientId: string,
@@ -20,7 +20,7 @@ export async function changeClient(
   return changed
 }
 
-/** Refuses unless the caller reaches all of these clients. Who was deleted meanwhile keeps the others from nothing. */
+/** Refuses unless the caller reaches all of these clients. Those who were deleted meanwhile do not count. */
 export async function expectReach(
   { db, caller }: Pick<Context<'member'>, 'db' | 'caller'>,
   clientIds: string[],

@@ -2,7 +2,7 @@ import type { Client } from '@/collections/clients'
 import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
-/** So many at most are changed in one transaction; between two, everybody else has his turn. */
+/** Clients per transaction, so that others get their turn in between. */
 const changedAtOnce = 100
 
 interface Part<Given> {
@@ -11,8 +11,8 @@ interface Part<Given> {
 }
 
 /**
- * Declares a change that a call makes to any number of clients. Who may act on them is asked before; a client who has
- * gone by the time of his part is passed over. What else may have changed by then, `isStillDue` asks in each part.
+ * Declares a change of any number of clients, which runs in parts. The caller checks the rights before. Clients deleted
+ * by then are skipped, and `isStillDue` says in each part whether the change still applies.
  */
 export function changeOfMany<Given>(
   name: string,

@@ -24,11 +24,11 @@ import { personName } from '../profile'
 import { insertRecentTask } from './recentTasks'
 import { gatherClientTags, hasFreePlace } from './teamClients'
 
-/** What makes somebody a client, whether he has paid or not. */
+/** Turns an account into a client, with or without a payment. */
 
 const health = z.enum(['si', 'no'])
 
-/** What the sign-up asks. */
+/** The answers of the sign-up. */
 export const signUpAnswers = shapeOf<FirstAnswers>()({
   invitation: optional(id),
   proof: optional(text(100)),
@@ -55,19 +55,19 @@ export async function ownerOf({ db }: Pick<TransactionContext, 'db'>, profession
   return owner
 }
 
-/** To be asked while holding the lock `places` of the team. */
+/** Refuses if the team has no free place. The caller has to hold the lock `places` of the team. */
 export async function expectFreePlace(context: TransactionContext, owner: Professional): Promise<void> {
   if (!(await hasFreePlace(context, owner))) throw new Refusal(noPlaceLeft, 'noPlaceLeft')
 }
 
-/** What a signed link says. */
+/** The content of a signed sign-up link. */
 interface Link {
   tags: string[]
-  /** The collaborator whose client he becomes. */
+  /** The collaborator who has shared the link, and looks after the new client. */
   sharedBy?: string | null
 }
 
-/** Gives an account that has just got the role its record, as a guest, and welcomes him. */
+/** Creates the record of an account that has just got its role, as a guest, and sends the welcome messages. */
 export async function enrol(
   context: TransactionContext,
   newcomer: Account,
@@ -78,8 +78,8 @@ export async function enrol(
   const account = await confirmBy(context, newcomer, answers.proof)
   const open = await openInvitations(context, account, owner._id, 'client', answers.invitation)
   const link = open.find(({ _id }) => _id === answers.invitation)
-  // The link shows who is invited, whatever address she gives. Who has only typed an invited one may be anybody: the
-  // trainer hears of it, and goes on waiting for her.
+  // The link of an invitation proves who signs up, even with another address. Somebody who has only typed an invited
+  // address may be anybody: the invitation stays open, and the trainer is told.
   const invitations = open.filter(({ email }) =>
     !account.isUnconfirmed || (link && emailKey(email) === emailKey(link.email)))
   const team = await teamFor(context, owner, invitations, sharedBy)
@@ -94,7 +94,7 @@ export async function enrol(
   return client
 }
 
-/** What enrolling does for the invited, for a client who has only now shown that the invited address is his. */
+/** Accepts the invitations of a client who has confirmed the invited address only after the sign-up. */
 export async function followInvitations(context: TransactionContext, account: Account): Promise<void> {
   const { db } = context
   const client = await db.clients.findOne({ userId: account._id }, ['subscriptionData.professionalId'])
@@ -115,20 +115,20 @@ async function teamFor(
   context: TransactionContext, owner: Professional, invitations: Guest[], sharedBy?: string | null,
 ): Promise<Team> {
   const inviting = new Set([...invitations.map(({ professionalId }) => professionalId), ...sharedBy ? [sharedBy] : []])
-  // Who is still in the team now is not removed from it meanwhile.
+  // The locks keep these trainers from being removed from the team before the commit.
   for (const trainerId of [...inviting].sort()) await context.lock(`trainer ${trainerId}`)
   const members = await context.db.professionals.find({ 'subscriptionData.teamProfessional': owner._id })
   const trainers = members.filter(({ _id }) => inviting.has(_id))
   return {
     owner,
     isInviting: invitations.length > 0,
-    // An owner who works alone has nobody to assign clients to but himself.
+    // An owner who works alone looks after every client.
     trainerIds: members.length ? trainers.map(({ _id }) => _id) : [owner._id],
     forms: [owner, ...trainers].flatMap(({ forms }) => forms ?? []),
   }
 }
 
-/** Nobody has assigned him this client: he would not know of her. */
+/** Mails the collaborator who has shared the link. Nobody assigns this client, so there is no other notice. */
 async function tellSharing(
   context: TransactionContext, { _id, personalData, subscriptionData }: Client, trainerId: string,
 ): Promise<void> {
@@ -146,7 +146,7 @@ async function mailWelcome(context: TransactionContext, { personalData, subscrip
   await context.mail.send({ to: personalData.email, ...letter })
 }
 
-/** The owner's first message, which he has written once for all new clients. */
+/** Sends the owner's welcome message, which is the same for all new clients. */
 async function greet(
   context: TransactionContext, { _id, userId, preferences }: Professional, client: Client,
 ): Promise<void> {

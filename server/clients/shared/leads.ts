@@ -5,15 +5,15 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import { transaction, type TransactionContext } from '@/server/platform/transaction'
 import { leadLetter } from '../letters'
 
-/** Those whom a studio had no free place for. Its page has promised them that the trainer will write. */
+/** Leads: people for whom a studio had no free place. Its page has promised them that the trainer will write. */
 
-/** Strangers can pretend to be many: the trainer then hears of most of them together, the next morning. */
+/** Mails about leads. Strangers can invent many, so the trainer is told of most of them together, the next morning. */
 const letters = limit('letters about leads', {
   most: 10, per: 'day', reason: 'Has recibido muchos correos sobre quienes esperan una plaza.',
 })
 const mostInLetter = 100
 
-/** Mails an owner about those of whom he has not heard yet, as soon as his address is confirmed. */
+/** Mails an owner about leads that they do not know of yet, unless their address is still unconfirmed. */
 export function tellOfLeads(context: TransactionContext, ownerId: string): void {
   const { db, limits, mail } = context
   context.afterAnswer(async () => {
@@ -30,7 +30,7 @@ export function tellOfLeads(context: TransactionContext, ownerId: string): void 
 
 const untoldOf = (ownerId: string) => ({ professionalId: ownerId, isUntold: true }) as const
 
-/** Of all who come for them at once, one gets them. */
+/** Takes the leads of which the owner has not been told. The lock gives them to only one of several calls. */
 const takeUntold = (context: TransactionContext, ownerId: string): Promise<Lead[]> =>
   transaction(context, async ({ db, lock }) => {
     await lock(`leads ${ownerId}`)

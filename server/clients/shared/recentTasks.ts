@@ -2,10 +2,10 @@ import { now } from '@/collections/types'
 import { limit } from '@/server/platform/limits/limits'
 import type { Operations } from '@/server/platform/services'
 
-/** More would leave no room for what the others have done. */
+/** Entries of one client in the trainers' feed. More would leave no room for those of others. */
 const newsOfClient = limit('news of a client', { most: 25, per: 'day', reason: 'Demasiadas novedades.' })
 
-/** Tells the client's trainers what he has done: the task, or without one its kind and a text. */
+/** Adds what a client has done to the trainers' feed: the task `event`, or without one a `kind` and a `text`. */
 export const insertRecentTask: Operations['insertRecentTask'] = async (
   { db, limits }, { _id }, event, kind, text = '',
 ) => {

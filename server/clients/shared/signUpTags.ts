@@ -3,8 +3,8 @@ import { text } from '@/server/platform/arguments'
 import type { Services } from '@/server/platform/services'
 
 /**
- * What a sign-up link gives to new clients: their tags, and the collaborator who has shared it. What they see and book
- * hangs on their tags, so what somebody has written into an address himself counts for nothing.
+ * Signed sign-up links, which give new clients their tags and the collaborator who has shared the link. Tags decide
+ * what clients see and book, so tags that somebody has written into an address are not applied.
  */
 
 type Signing = Pick<Services, 'secretKey'>
@@ -15,7 +15,7 @@ const purpose = 'tags of new clients'
 const signedText = (teamId: string, tags: string[], trainerId?: string | null) =>
   JSON.stringify([teamId, ...tags, ...trainerId ? [{ trainerId }] : []])
 
-/** What the address of the sign-up says of these tags, and of the collaborator. */
+/** Returns the query of a sign-up link with these tags and this collaborator, and its signature. */
 export function tagQuery({ secretKey }: Signing, teamId: string, tags: string[], trainerId?: string): string {
   const signature = secretKey.sign(purpose, signedText(teamId, tags, trainerId))
   const said = [...tags.map((tag) => ['tags[]', tag]), ...trainerId ? [['trainer', trainerId]] : []]

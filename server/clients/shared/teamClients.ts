@@ -7,28 +7,28 @@ import type { Professional } from '@/collections/professionals'
 import { fieldSql, pickSql, SqlText, unpacked } from '@/server/platform/database/documents/sql'
 import type { Services } from '@/server/platform/services'
 
-/** What is asked of all clients of a team at once: the database works it out, however many there are. */
+/** Queries about all clients of a team. The database calculates their results, however many clients there are. */
 
 const ofTeam = (teamId: string): Selector<Client> => ({ 'subscriptionData.professionalId': teamId })
 
-/** Who takes up one of the places that a trainer offers. */
+/** Clients with a running plan. They take the places that a trainer offers. */
 const paying: Selector<Client> = {
   'subscriptionData.archived': missing,
   'subscriptionData.status': oneOf(['active', 'trialing', 'past_due']),
 }
 const guests: Selector<Client> = { 'subscriptionData.archived': missing, 'subscriptionData.status': 'activeGuest' }
-/** Those who may be made up, and whom no trainer has accepted, take no place from anybody. */
+/** Guests who take a place. Unconfirmed ones whom no trainer has accepted may be invented, and take none. */
 const seatedGuests: Selector<Client> = {
   ...guests, anyOf: [{ 'personalData.isEmailUnconfirmed': missing }, { 'subscriptionData.isUninvited': missing }],
 }
 const seated: Selector<Client> = { anyOf: [paying, seatedGuests] }
 
-/** The elements of a list, one a row. */
+/** SQL for the elements of a list, one a row. */
 const elements = (path: string) => `jsonb_array_elements_text(coalesce(nullif(${fieldSql(path)}, 'null'), '[]'))`
 
 type Counts = NonNullable<Professional['calculatedClients']>
 
-/** For each trainer of the team how many clients train with him, and how they comply on the average. */
+/** Returns how many clients each trainer of the team has, and their average compliance. */
 export async function figuresOfTeam({ database }: Pick<Services, 'database'>, teamId: string) {
   const sql = new SqlText()
   const count = (some: Selector<Client>) => `count(*) FILTER (WHERE ${sql.where(some)})`
@@ -47,11 +47,11 @@ export async function figuresOfTeam({ database }: Pick<Services, 'database'>, te
   return new Map(rows.map((row) => [row.trainer, row]))
 }
 
-/** Whoever is paying to get in has his place. */
+/** Places reserved for people who are just paying to join or to return. */
 const heldPlaces = ({ db }: Pick<Services, 'db'>, teamId: string): Promise<number> =>
   db.orders.count({ teamId, state: 'open', anyOf: [{ newcomer: present }, { isReturning: true }] })
 
-/** How many of the team's places are taken. */
+/** Counts the team's places that are taken. */
 export const teamCounts = async ({ db }: Pick<Services, 'db'>, teamId: string) => ({
   heldPlaces: await heldPlaces({ db }, teamId),
   activeClientsPay: await db.clients.count({ ...ofTeam(teamId), ...paying }),
@@ -64,17 +64,17 @@ export const holdsPlace = async ({ db }: Pick<Services, 'db'>, clientId: string)
 export async function hasFreePlace({ db }: Pick<Services, 'db'>, owner: Professional): Promise<boolean> {
   const places = owner.paymentsData?.maxActiveClients ?? -1
   if (places < 0) return true
-  // Those are counted first: one who finishes meanwhile is then not missed.
+  // Reserved places are counted first, so that somebody who finishes paying meanwhile is not missed.
   const held = await heldPlaces({ db }, owner._id)
   return held + (await db.clients.count({ ...ofTeam(owner._id), ...seated })) < places
 }
 
-/** Writes anew which tags the clients of the team have. */
+/** Updates the list of tags that the team's clients have. */
 export async function gatherClientTags(
   { db, database }: Pick<Services, 'db' | 'database'>,
   teamId: string,
 ): Promise<void> {
-  // Held from here: of two who gather at once, the second sees the tags of the first.
+  // Locks the owner's record, so that the second of two simultaneous calls sees the tags of the first.
   await db.professionals.update(teamId, () => {})
   const sql = new SqlText()
   const rows = await database.query<{ tag: string }>(
@@ -89,8 +89,8 @@ export async function gatherClientTags(
 const idleFields = ['imgId', 'personalData.name', 'personalData.surname', 'subscriptionData.plan_name']
 
 /**
- * Those of the clients for whom nothing is planned, by name. Tasks are dated at midnight of their day in the client's
- * time zone: whichever it is, today's are among those since `yesterday`. The longest day has 25 hours.
+ * Returns the clients for whom nothing is planned, by name. Tasks are dated at midnight in the client's time zone. The
+ * longest day has 25 hours, so today's tasks are among those since `yesterday` in any zone.
  */
 export async function withoutTasks(
   { database }: Pick<Services, 'database'>,

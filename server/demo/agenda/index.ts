@@ -54,7 +54,7 @@ const events: [day: number, time: string, by: 'laura' | 'diego', isPublic: boole
   [9, '09:00', 'laura', true, meeting],
 ]
 
-/** The trainers' own events, and live sessions that were and that are to come: private, open, for a tag, and full. */
+/** The trainers' own events, and past and coming live sessions: private, open, for one tag, and full. */
 export default records(async (studio) => {
   const { db, laura } = studio
   for (const [day, time, by, visibilityPublic, plan] of events) {

@@ -2,7 +2,7 @@ import { samplesPerSecond, wavOf } from '@/both/chat/wav'
 
 const tune = [262, 330, 392, 523, 392, 523]
 
-/** Stands for a voice: a few soft notes, two a second. */
+/** Generates the sound of a voice note: a few soft notes, two a second. */
 export function hum(seconds: number): Buffer {
   const samples = Int16Array.from({ length: seconds * samplesPerSecond }, (_, index) => {
     const time = index / samplesPerSecond

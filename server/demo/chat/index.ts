@@ -9,7 +9,7 @@ import { storeFile } from '../files'
 import { clientNamed, records, type Studio } from '../records'
 import { hum } from './hum'
 
-/** What the trainer or his partner said, so many hours ago: a text, or a voice note of so many seconds. */
+/** A message between the trainer and a partner: a text, or the seconds of a voice note. */
 type Line = [hoursAgo: number, who: 'trainer' | 'partner', said: string | number, state?: 'unread']
 
 export default records(async (studio) => {

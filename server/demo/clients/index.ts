@@ -2,7 +2,7 @@ import type { RecentTask } from '@/collections/calEvents'
 import { timeOf } from '../days'
 import { clientNamed, records } from '../records'
 
-/** What the clients have done lately. */
+/** The trainers' feed of what clients have done lately. */
 
 const feed: [client: string, daysAgo: number, hour: string, type: RecentTask['type'], text: string][] = [
   ['Carmen', 0, 'now', 'workout', 'Empuje y tirón'],

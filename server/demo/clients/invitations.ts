@@ -5,7 +5,7 @@ import { emailOf, trainerEmails } from '../people'
 
 type Invited = [name: string, surname: string, email: string, plan: string | undefined, sent: number, joined?: number]
 
-/** Whom Laura has invited: those without a day of joining have not answered yet. */
+/** People whom Laura has invited. Without `joined`, the invitation is still open. */
 const invited: Invited[] = [
   ['Sara', 'Lozano', 'sara@correo.example', 'invitation', 2],
   ['Hugo', 'Marín', 'hugo@correo.example', 'plan1', 9],

@@ -3,16 +3,16 @@ import { storeFile } from '../files'
 import { clientNamed, records } from '../records'
 import { pdf } from './pdf'
 
-/** What the studio shares with its clients. */
+/** A document that the studio shares with its clients. */
 
 interface DemoDocument {
   author: 'Laura' | 'Diego'
   name: string
   description: string
   lines: string[]
-  /** Of two columns, instead of a page to read. */
+  /** True for a table of two columns instead of a page to read. */
   isTable?: true
-  /** The clients who may read it: all of them unless named. */
+  /** Names of the clients who may read the document. If it is missing, all may. */
   readers?: string[]
 }
 
@@ -66,7 +66,7 @@ const documents: DemoDocument[] = [
   },
 ]
 
-/** The mark at its start tells spreadsheets how letters are written. */
+/** Returns a CSV file. The byte order mark tells spreadsheets that it is UTF-8. */
 const table = (lines: string[]) => Buffer.from(`\uFEFF${lines.map((line) => line.replace(': ', ';')).join('\n')}`)
 
 export default records(async (studio) => {

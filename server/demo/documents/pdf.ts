@@ -1,4 +1,4 @@
-/** A page with a title and a few lines, as a PDF file. */
+/** Returns a PDF file of one page, with a title and a few lines. */
 export function pdf(title: string, lines: string[]): Buffer {
   const written = [`/F 22 Tf (${escaped(title)}) Tj`, ...lines.map((line) => `/F 13 Tf 0 -32 Td (${escaped(line)}) Tj`)]
   const text = `BT 72 740 Td ${written.join('\n')} ET`
@@ -10,7 +10,7 @@ export function pdf(title: string, lines: string[]): Buffer {
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   ]
 
-  // Its last part tells where each object begins.
+  // The last part of the file contains the offset of each object.
   let file = '%PDF-1.4\n'
   const places = objects.map((object, index) => {
     const place = file.length

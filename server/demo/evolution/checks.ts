@@ -7,20 +7,20 @@ import type { DemoClient } from '../people'
 /** The metric that Laura follows in all her clients. */
 export const restingPulse = { id: 'pulso', name: 'Frecuencia cardiaca en reposo', unit: 'ppm' }
 
-/** Entries are dated at midnight UTC of their day: the one that the studio's noon falls on. */
+/** Returns the date of an entry: midnight UTC of the day on which the studio's noon falls. */
 export function entryDate(daysFromToday: number): Instant {
   const noon = new Date(Date.parse(midnight(daysFromToday)) + 12 * 3_600_000)
   return `${noon.toISOString().slice(0, 10)}T00:00:00.000Z`
 }
 
-/** A check every fortnight, the oldest first, each with its day counted from today. */
+/** Returns the checks of a client, one a fortnight and the oldest first. `day` is counted from today. */
 export const checksOf = ({ weights = [] }: DemoClient) =>
   weights.map((kilograms, index) => {
     const day = 14 * (index - weights.length)
     return { day, check: measured(kilograms, 72 - index + (index % 3), entryDate(day)) }
   })
 
-/** Girths that go with the weight. */
+/** Returns a check whose girths fit the weight. */
 export function measured(kilograms: number, pulse: number, date: Instant): MeasurementCheck {
   const girth = (base: number, perKilogram: number) => String(Number((base + perKilogram * kilograms).toFixed(1)))
   return {

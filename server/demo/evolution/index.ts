@@ -9,7 +9,7 @@ import planning from '../planning'
 import { clientNamed, records, type Studio } from '../records'
 import { checksOf, entryDate, restingPulse } from './checks'
 
-/** Where those who train are heading, and the days of their photos. */
+/** Goals of the clients who train, notes about them, and the days of their photos. */
 const stories: Record<string, { weight: string; notes: string; photoDays?: number[] }> = {
   Marta: {
     weight: '64',
@@ -25,7 +25,7 @@ const stories: Record<string, { weight: string; notes: string; photoDays?: numbe
   Pablo: { weight: '78', notes: 'Subir medio kilo por semana como mucho.' },
 }
 
-/** The checks that the calendar asked for, with goals and photos. */
+/** Checks that match the tasks of the calendar, with goals and photos. */
 export default records(async (studio) => {
   await planning(studio)
 
@@ -53,7 +53,7 @@ function followed(metric: ClientMetric, checks: MeasurementCheck[]): ClientMetri
   return { ...metric, data, current: checks[0]?.metrics[metric.id], updatedAt: checks[0]?.date }
 }
 
-/** Stores three photos with the task that they completed. */
+/** Stores three photos, and the completed task that asked for them. */
 async function photoTask(studio: Studio, client: Client, name: string, day: number): Promise<ProgressPhotoSet> {
   const { db, laura } = studio
   const meta = { team: laura._id, professionalId: laura._id, clientId: client._id, createdAt: daysFromNow(day) }

@@ -26,12 +26,12 @@ const pains = template('Molestias', false, '¿Dónde notas la molestia?', '¿Des
 export const formTemplates = [habits, review, pains]
 
 interface Sent {
-  /** When it was answered, or sent where there are no answers yet. */
+  /** Days since the form was answered, or sent if there are no answers yet. */
   daysAgo: number
   answers?: string[]
 }
 
-/** The form that every new client gets. */
+/** Answers to the form that every new client gets. */
 const initial: Record<string, Sent> = {
   Marta: { daysAgo: 139, answers: [
     'Unas siete',

@@ -16,7 +16,7 @@ import { cancel, endPeriod, periodFrom, setRenewal, subscribe } from './standIn/
 
 const day = 86_400
 
-/** Something that happened on the account. They are played in the order of their times. */
+/** An event on the account, and its time. All events are played in the order of their times. */
 type Deed = [time: number, happen: (desk: Desk) => unknown]
 
 function catalogue(desk: Desk): SubscriptionPlan[] {
@@ -33,7 +33,7 @@ function catalogue(desk: Desk): SubscriptionPlan[] {
   })
 }
 
-/** The deeds that have led to a client's record, and what they add to it. */
+/** Plans the events that have led to a client's record. Returns the fields that they add to the record. */
 function history(books: Books, client: Client, onSale: SubscriptionPlan[], later: (...deed: Deed) => void) {
   const kept = client.subscriptionData
   const plan = onSale.find(({ name }) => name === kept.plan_name)
@@ -100,6 +100,6 @@ export default records(async (studio) => {
   for (const [clientId, fields] of added) {
     await db.clients.update(clientId, ({ subscriptionData }) => void Object.assign(subscriptionData, fields))
   }
-  // Whose card has not paid finds where he can.
+  // Clients whose card was refused get the link by which they can pay.
   await followUntold.run(studio, new Date())
 })

@@ -20,7 +20,7 @@ export const plans: SubscriptionPlan[] = planTable.map(([name, description, pric
   ...(name === 'Reto de verano' && { removed: true, updateAt: daysFromNow(-90) }),
 }))
 
-/** A client keeps the plan as it was when he chose it. */
+/** Returns the fields of a plan in a client's record, where the plan stays as it was when the client chose it. */
 export function chosenPlan(wanted: string): Partial<ClientSubscription> {
   const plan = plans.find(({ name }) => name === wanted)
   if (!plan) throw new Error(`The studio has no plan ${wanted}`)
@@ -48,7 +48,7 @@ const bought: Record<string, Purchase[]> = {
   Elena: [['Valoración inicial', 79], ['Consulta de nutrición', 1]],
 }
 
-/** Products that only these clients are offered. */
+/** Products that are offered to a single client, by the client's name. */
 const offered: Record<string, string> = {
   Marta: 'Análisis de carrera',
   Javier: 'Masaje deportivo',
@@ -59,13 +59,13 @@ interface DemoVoucher {
   name: string
   sessions: number
   used: number
-  /** How many days ago it was bought. */
+  /** Days since the purchase. */
   bought: number
-  /** In how many days it expires, if ever. */
+  /** Days until the voucher expires. Missing if it never does. */
   expires?: number
 }
 
-/** Newest first: fresh, half used, used up and expired ones. */
+/** Vouchers by client, the newest first: fresh, half used, used up and expired ones. */
 const vouchers: Record<string, DemoVoucher[]> = {
   Marta: [{ name: 'Técnica de carrera', sessions: 5, used: 3, bought: 30 }],
   Javier: [
@@ -93,7 +93,7 @@ function voucher(
   index: number,
   trainer: Professional,
 ): SessionVoucher {
-  // The sessions lie evenly between the purchase and now.
+  // Spreads the sessions evenly between the purchase and now.
   const dayOf = (session: number) => `${dayFromToday(-days + Math.floor((session * days) / (used + 1)))}T00:00:00.000Z`
   const redeemDates = Array.from({ length: used }, (_, session) => ({
     sessionNumber: session + 1, sessionDate: dayOf(session + 1), comment: comments[session % comments.length]!,
@@ -106,7 +106,7 @@ function voucher(
   }
 }
 
-/** What a client has bought beside the plan, with the trainer who gives the sessions. */
+/** Returns what a client has bought beside the plan. `trainer` gives the sessions. */
 export function purchasesOf(client: string, trainer: Professional, onSale: Addon[]): Partial<ClientSubscription> {
   const product = (wanted: string) => onSale.find(({ name }) => name === wanted)!
   const purchasedAddons = bought[client]?.map(([wanted, daysAgo, discounted]): PurchasedAddon => {

@@ -4,7 +4,7 @@ import type { Books } from './standIn/books'
 import { cardNotes, testCards } from './standIn/cards'
 import { type StandIn, startStandIn } from './standIn/standIn'
 
-/** The demonstration's payment service. Its books lie beside the database, and last as long. */
+/** Starts the payment service of the demonstration. Its data is stored beside the database, and kept as long. */
 export async function startPaymentService(folder: string): Promise<StandIn> {
   const file = join(folder, 'payments.json')
   const standIn = await startStandIn(existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Books[]) : [])

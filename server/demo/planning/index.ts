@@ -11,7 +11,7 @@ import { records, type Studio } from '../records'
 import training from '../training'
 import { loggedCardio, loggedWorkout } from './results'
 
-/** The last eight weeks of all who have trained, and the next four of those who are measured. */
+/** The calendars of clients who train: the last eight weeks, and the next four of those who are measured. */
 export default records(async (studio) => {
   const { db, clients } = studio
   const { legs, torso, core, circuit } = await training(studio)
@@ -28,7 +28,7 @@ export default records(async (studio) => {
 
 const days = Array.from({ length: 12 * 7 }, (_, index) => index - 8 * 7)
 
-/** The week begins today, so that there is always a workout to do. */
+/** Days of the week with a workout. The week begins today, so that there is always one to do. */
 const workoutDays = [0, 3, 5]
 const cardioDay = 6
 
@@ -41,7 +41,7 @@ function calendarOf({ laura }: Studio, client: Client, person: DemoClient, worko
     clientId: client._id, professionalId: laura.userId, date: midnight(day), completed, removed: false,
     createdAt: daysFromNow(Math.min(day, 0) - 7),
   })
-  // The days that were missed are scattered, and the same at every start.
+  // Missed days are scattered, and the same at every start.
   const isDone = (day: number) => day === -active || (day < -active && (-day * 37) % 100 < diligence)
   const runs = person.tags.includes('Running')
 

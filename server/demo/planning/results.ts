@@ -2,9 +2,9 @@ import { workoutCompliance } from '@/both/training/items'
 import type { EventWorkout, ResultCardio, ResultTime } from '@/collections/calEvents'
 import type { ItemResult, Workout, WorkoutItem } from '@/collections/workouts'
 
-/** What the clients have logged, so many days ago: a little better every fortnight. */
+/** Results that clients have logged. They get a little better every fortnight. */
 
-/** Kilograms lifted these days; the other exercises need no weight. */
+/** Kilograms that clients lift now. The other exercises need no weight. */
 const loads: Record<string, number> = {
   'Sentadilla goblet': 22, 'Hip thrust': 60, 'Zancadas caminando': 12, 'Press de banca': 40, 'Remo con mancuerna': 18,
   'Press militar': 24, 'Jalón al pecho': 38, 'Curl martillo': 10, 'Extensión de tríceps en polea': 20,

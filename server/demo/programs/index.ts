@@ -8,7 +8,7 @@ import training, { writtenBy } from '../training'
 
 const weeksCounter = 4
 
-/** A short program by the collaborator, and the one that is given back: the owner's, with every kind of task. */
+/** A short program by the collaborator, and one by the owner with every kind of task, which is returned. */
 export default records(async (studio) => {
   const { legs, torso, core, circuit, mobility } = await training(studio)
   const review = (): ProgramTask => ({

@@ -1,7 +1,7 @@
 import type { BlockItem, RestItem, SimpleItem, SupersetItem } from '@/collections/workouts'
 import { catalogue } from '@/server/training/catalogue'
 
-/** The items of a workout, from exercises of the shared catalogue. */
+/** Creates the items of a workout from exercises of the shared catalogue. */
 
 function known(name: string) {
   const exercise = catalogue.find((each) => each.name === name)

@@ -5,8 +5,8 @@ import { now } from '@/collections/types'
 export type SentForm = Pick<FormTemplate, 'name' | 'questions'>
 
 /**
- * The form with which a trainer begins has a place of its own, which is taken only once: not either by the next one,
- * when she has filled in the first herself.
+ * Sends a form to a client. The first one becomes the initial form. A later one never does, even if the trainer has
+ * filled in the first one and there is no initial form any more.
  */
 export function sendForm(
   person: ClientPersonalData,

@@ -7,8 +7,8 @@ import type { Services } from '@/server/platform/services'
 import table from './foods.csv?raw'
 
 /**
- * The foods that every trainer finds in his library; the README says where their figures come from. No cell of the
- * table holds a comma. A food's id is made of its name, which therefore stays.
+ * The shared catalogue of foods, which every trainer has in the library. The README names the source of its figures. No
+ * cell of the table contains a comma. Names never change, because the ids are made from them.
  */
 export const catalogue = table.trim().split(/\r?\n/).slice(1).map(foodOf)
 
@@ -36,7 +36,7 @@ export function catalogueFood(name: string): Food {
   return food
 }
 
-/** Stores what is new in the table, what has been corrected, and that a food is gone. Plans keep their copies. */
+/** Stores new foods of the table, corrects changed ones and removes those that are gone. Plans keep their copies. */
 export async function completeCatalogue({ db }: Pick<Services, 'db'>): Promise<void> {
   await db.food.insertMissing(catalogue.map((food) => ({ ...food, createdAt: now(), updatedAt: now() })))
   const current = new Map(catalogue.map((food) => [food._id, food]))

@@ -5,7 +5,7 @@ import { changeOfMany } from '@/server/clients/shared/changeMany'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { reviewCompliance } from './compliance'
 
-/** What holds whenever a trainer plans, be it tasks or sessions. */
+/** Rules for everything that trainers plan, tasks as well as sessions. */
 
 export function checkRepetition(furtherDates: number): void {
   if (furtherDates > mostWeeks * 7) throw new Refusal(mostWeeksRule)
@@ -16,11 +16,11 @@ const mark = changeOfMany('marks in the agenda', (client, { hasTasks }: { hasTas
   if (hasTasks) markAccepted(client)
 })
 
-/** Something has changed in the agenda of these clients: it shows a dot. */
+/** Shows a dot on the agenda of these clients, because something in it has changed. */
 export const markNews = (context: TransactionContext, clientIds: string[]): Promise<void> =>
   mark(context, clientIds, { hasTasks: false })
 
-/** These clients have new tasks: their agenda shows a dot, and there is more to comply with. */
+/** Shows a dot on the agenda of clients with new tasks, and recalculates their compliance. */
 export async function markNewTasks(context: TransactionContext, clientIds: string[]): Promise<void> {
   await mark(context, clientIds, { hasTasks: true })
   reviewCompliance(context, clientIds)

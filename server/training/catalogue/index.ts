@@ -9,13 +9,13 @@ import { wholeBody } from './wholeBody'
 const idOf = (name: string) =>
   cataloguePrefix + name.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').replace(/\W+/g, '-')
 
-/** The exercises that every trainer finds in his library. */
+/** The shared catalogue of exercises, which every trainer has in the library. */
 export const catalogue = [...lowerBody, ...upperBody, ...wholeBody].map(([name, tags, description]) => {
   const _id = idOf(name)
   return { _id, name, tags, description, images: drawingsOf(_id) }
 })
 
-/** Stores those that are not there yet, and gives the others the drawings that they lack. */
+/** Stores the exercises that are missing, and adds drawings to those that have none. */
 export async function completeCatalogue({ db }: Pick<Services, 'db'>): Promise<void> {
   const stored = await db.exercises.find({ _id: oneOf(catalogue.map(({ _id }) => _id)) }, ['images'])
   const known = new Map(stored.map((exercise) => [exercise._id, exercise]))

@@ -6,12 +6,12 @@ import type {
 } from '@/collections/workouts'
 import { description, flag, id, instant, itemName, shapeOf, text, videoUrl } from '@/server/platform/arguments'
 
-/** Workouts as trainers write them: nothing but the known fields is taken. */
+/** Workouts as trainers write them. Only known fields are stored. */
 
-/** Numbers of sets and rounds, and seconds of rest; texts once a trainer has typed them. */
+/** Numbers of sets and rounds, and seconds of rest. They are texts once a trainer has typed them. */
 const amount = z.union([z.number(), text(20)])
 const seconds = text(20)
-/** The id of an exercise, perhaps with a number. */
+/** The id of an exercise, sometimes followed by a number. */
 const itemId = text(80).optional()
 
 export const media = {
@@ -65,7 +65,7 @@ export const workoutItems = z.array(workoutItem).max(500)
 const written = { name: itemName, description, exercises: workoutItems }
 export const workout = shapeOf<Content<Workout>>()(written)
 
-/** A workout inside a task may still say which one of the library it was. */
+/** A workout inside a task. It may still contain the fields of the library's workout from which it was copied. */
 export const workoutCopy = shapeOf<WorkoutCopy>()({
   ...written,
   _id: id.optional(),

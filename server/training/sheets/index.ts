@@ -8,11 +8,11 @@ import { brandOfTeam } from '@/server/platform/mail/brand'
 import { asText, cleaned, framed, withPictures } from './markup'
 import { picturesForMail } from './pictures'
 
-/** Megabytes of pictures go with a sheet: of each sender only one is in memory. */
+/** Limits each sender to one sheet at a time, because megabytes of pictures are in memory for it. */
 const turns = new KeyedLock()
 
 export const sheetMethods = {
-  /** Mails a client the sheet of a workout or of a nutrition plan. Who the people are, the store says. */
+  /** Mails a client the sheet of a workout or a nutrition plan. Names and addresses come from the database. */
   sendPrint: method(
     'member',
     [id, optional(id), text(1_000_000), text(500), optional(z.enum(['workout', 'nutriPlan']))],
@@ -35,7 +35,8 @@ export const sheetMethods = {
         const sheet = withPictures(clean, sources)
         if (!asText(sheet)) throw new Refusal('No hay nada que enviar.')
         const letter = { sender, subject, text: asText(sheet), html: framed(sheet), attachments }
-        // That it has begun is stored, which takes a transaction: the same press, sent again, waits for this one.
+        // The lock opens a transaction, so that the commit stores that this call has begun. If it is repeated, the
+        // repetition waits for it.
         await context.lock('sheet')
         await context.commit()
         await mail.send({ to: personalData.email, ...letter })

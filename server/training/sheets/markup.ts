@@ -1,7 +1,7 @@
 import sanitize from 'sanitize-html'
 import { Refusal } from '@/both/platform/caller'
 
-/** A sheet comes from a page as markup. What is left of it here can be read, and can do nothing else. */
+/** Cleans the markup of a sheet, which comes from a page. What is left can be read, and can do nothing else. */
 
 const styles = [
   'color', 'background', 'background-color', 'font-family', 'font-size', 'font-style', 'font-weight', 'line-height',
@@ -13,7 +13,7 @@ const styles = [
     ['', '-top', '-right', '-bottom', '-left', '-width', '-style', '-color'].map((side) => box + side)),
 ]
 
-/** Words, figures and colours: no brackets but those of a colour, so nothing that loads an address. */
+/** Values of styles: words, figures and colours. Only a colour may have brackets, so no value can load an address. */
 const plainValue = /^(?:[\w\s#%.,'"-]|rgba?\([\d\s.,%/]+\))+$/
 
 const allowed: sanitize.IOptions = {
@@ -28,7 +28,7 @@ const allowed: sanitize.IOptions = {
     'th': ['colspan', 'rowspan', 'scope'],
     'img': ['src', 'alt'],
   },
-  // The library's own way with styles takes a parser, whose time grows with the square of what it is given.
+  // The library's own check of styles uses a parser that takes quadratic time.
   parseStyleAttributes: false,
   nonTextTags: ['script', 'style', 'textarea', 'option', 'button', 'title', 'svg'],
 }
@@ -42,8 +42,8 @@ const plainStyle = (style: string): string =>
   }).join(';')
 
 /**
- * Nobody else is served while a sheet is cleaned, and the parser's time grows with the square of the depth. A sheet of
- * a million letters that people can read has neither so many tags nor such a depth.
+ * Limits for tags and character references, and for the depth. Nobody else is served while a sheet is cleaned, and the
+ * parser takes quadratic time in the depth. Even a readable sheet of a million letters stays below.
  */
 const mostSigns = 40_000
 const deepest = 50
@@ -51,7 +51,7 @@ const tooIntricate = () => new Refusal('Esta hoja es demasiado compleja para env
 
 interface CleanSheet {
   markup: string
-  /** The addresses of its pictures. In the markup stands the place in this list. */
+  /** The addresses of the pictures. The markup contains their indexes in this list. */
   pictures: string[]
 }
 
@@ -78,8 +78,8 @@ export function cleaned(given: string): CleanSheet {
 }
 
 /**
- * `sources` says where the mail finds each picture; one that it does not know is left out. The library's own filter
- * would copy the sheet for each of them.
+ * Inserts the pictures' sources, and removes pictures without one. The library's own filter would copy the whole sheet
+ * for each picture.
  */
 export const withPictures = ({ markup, pictures }: CleanSheet, sources: Map<string, string>): string =>
   markup.replace(/<img [^>]*?\bsrc="(\d+)"[^>]*>/g, (tag, place: string) => {
@@ -89,7 +89,7 @@ export const withPictures = ({ markup, pictures }: CleanSheet, sources: Map<stri
 
 const signs: Record<string, string> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' }
 
-/** Cleaned markup for mail programs that show none. */
+/** Returns the text of cleaned markup, for mail programs that show no markup. */
 export const asText = (clean: string): string =>
   clean
     .replace(/<(br|hr|\/(div|p|h\d|li|tr))\b[^>]*>/g, '\n')

@@ -7,23 +7,23 @@ import { isPublic, mayRead } from '@/server/platform/files/rights'
 import { shownFile } from '@/server/platform/files/standIns'
 import type { Mail } from '@/server/platform/mail/mail'
 
-/** A mail program has no login: uploaded pictures travel with the mail, and only what is public is linked. */
+/** Pictures of a mailed sheet. Mail programs cannot sign in: uploaded pictures are attached, and public ones linked. */
 
 const uploaded = /^\/files\/Images\/([\w-]{1,64})$/
 const ownPicture = /^\/(img|icon)\/[\w./-]+$/
 const videoStill = /^https:\/\/(img\.youtube\.com|i\.ytimg\.com)\/vi\/[\w-]{11}\/\w+\.jpg$/
 
-/** Bytes; mail servers refuse much more. A sheet with more pictures goes without the last ones. */
+/** Bytes of all pictures together. Mail servers refuse much more, so further pictures are left out. */
 const heaviest = 12_000_000
 const mostPictures = 200
 
 interface Pictures {
-  /** Where the mail finds each picture, by its address on the page. */
+  /** Where the mail finds each picture, by the picture's address on the page. */
   sources: Map<string, string>
   attachments: NonNullable<Mail['attachments']>
 }
 
-/** That the sender may see a picture does not let the recipient, and a body photo is never mailed at all. */
+/** True if the recipient may not see the picture, even if the sender may. Body photos are never mailed. */
 const isPrivate = ({ type, clientId }: ImageMeta, recipient: string) =>
   type === 'bodyPhoto' || (!!clientId && clientId !== recipient)
 
@@ -48,7 +48,7 @@ export async function picturesForMail(
     if (!(await isPublic(context, named)) && !(await mayRead(db, caller, 'Images', named))) continue
     const cid = `${attachments.length}@korvana`
     const stored = await readFile(pathOf(context, file._id))
-    // Of an earlier version it may not be clean yet.
+    // A file of an earlier version may still contain the place where the photo was taken.
     const content = (!file.isClean && withoutLocation[file.type]?.(stored)) || stored
     attachments.push({ cid, filename: file.name, contentType: file.type, content })
     sources.set(address, `cid:${cid}`)

@@ -14,16 +14,16 @@ vi.mock('node:crypto', async (original) => ({
   },
 }))
 
-it('runs two hashes at once, however many are asked for', async () => {
+it('Only two passwords are hashed at the same time, however many people sign in', async () => {
   await Promise.all(['a', 'b', 'c', 'd'].flatMap((typed) => [hashPassword(typed), isPasswordOf(undefined, typed)]))
   expect(hashes.most).toBe(2)
 })
 
-it('lets nobody in where no password counts any more, and does not break', async () => {
+it('An account with an unknown password lets nobody in, and the check does not fail', async () => {
   expect(await isPasswordOf(unknownPassword(), 'a')).toBe(false)
 })
 
-it('lets those who have been wrong wait behind everybody else', async () => {
+it('People who have typed wrong passwords wait behind everybody else', async () => {
   const order: string[] = []
   const typed = async (name: string, priority: Priority) => {
     await isPasswordOf(undefined, name, priority)
@@ -33,6 +33,6 @@ it('lets those who have been wrong wait behind everybody else', async () => {
     ...Array.from({ length: 6 }, () => typed('guesser', 'last')),
     typed('owner', 'usual'),
   ])
-  // Two were being hashed already when he came.
+  // Two hashes were already running when the owner came.
   expect(order.indexOf('owner')).toBe(2)
 })

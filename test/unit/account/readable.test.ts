@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { contrast, readableText } from '@/both/readable'
 import { presets } from '@/client/korvanaViews/loggedIn/professional/account/partials/themes'
 
-it.each(presets)('The text of the ready-made theme $label reads well', ({ main, text }) => {
+it.each(presets)('Texts on the ready-made theme $label are readable', ({ main, text }) => {
   expect(contrast(main, readableText(main, text))).toBeGreaterThanOrEqual(4.5)
 })
 
@@ -11,6 +11,6 @@ it.each([
   ['as chosen where white cannot get any lighter', '#f02300', '#ffffff', '#ffffff'],
   ['a little darker in its own tone', '#f02300', '#2e2222', '#120e0e'],
   ['black or white instead of one that cannot be told from the colour', '#ffea13', '#ffffff', '#171c21'],
-])('Text is shown %s', (_, background, text, shown) => {
+])('The text colour of a studio is shown %s', (_, background, text, shown) => {
   expect(readableText(background, text)).toBe(shown)
 })

@@ -17,7 +17,7 @@ it.each([
   },
   { rule: isPassword, right: ['123456', 'ñandú y é', '💪💪💪💪💪💪'], wrong: ['', '12345', 'doce_letras_', '💪💪💪💪💪'] },
   { rule: isBusinessName, right: ['Gym', 'Mi Gym 24', 'Gimnasio Peña'], wrong: ['', 'Gym-Pro', 'Gym_1'] },
-])('$rule.name tells right from wrong', ({ rule, right, wrong }) => {
+])('$rule.name accepts valid texts and refuses others', ({ rule, right, wrong }) => {
   expect(right.filter(rule)).toEqual(right)
   expect(wrong.filter(rule)).toEqual([])
 })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { drawSign } from '@/server/account/sign'
 
-it('The icons of all studios share their pixels, so that thousands of them cost next to nothing', () => {
+it('Icons of different studios differ only in their colours, so that thousands of them need little memory', () => {
   const [one, other] = [drawSign('#0b5c46', '#e6ff85'), drawSign('#a159ff', '#ffffff')]
   const [start, end] = [one.indexOf('PLTE'), one.indexOf('IDAT') - 4]
   const colours = [one.subarray(start + 4, start + 7), one.subarray(end - 7, end - 4)]

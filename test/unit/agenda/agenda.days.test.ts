@@ -19,10 +19,10 @@ const session = (id: string, date: string, more?: Partial<LiveSession>): LiveSes
   public: false, limit: 0, tags: 'public', createdAt: date, ...more,
 })
 
-// The clocks go forward on the first of these Sundays in New York, and on the second in Madrid.
+// Sundays, each with the next one. The clocks go forward on the first in New York, and two weeks later in Madrid.
 const sundays = [['2027-03-14', '2027-03-21'], ['2027-03-28', '2027-04-04']] as const
 
-it.each(sundays)('The week from %s ends at the same hour, and its days are local', (first, next) => {
+it.each(sundays)('The agenda from %s on lists exactly one week, by local days', (first, next) => {
   const items = itemsOf(
     [
       session('gone', startOf(first, '00:10')),
@@ -38,12 +38,12 @@ it.each(sundays)('The week from %s ends at the same hour, and its days are local
     .toEqual([[dayOf(first), 'early', 'late', 'beside'], [dayOf(next), 'last']])
 })
 
-it.each(sundays)('What repeats from %s keeps the typed hour, also one that the first day skips', (date, next) => {
+it.each(sundays)('Repetitions from %s on keep the typed hour, even if the first day skips it', (date, next) => {
   expect(repetitionsOf({ date, time: '02:30' }, { ...weeklyFrom(date), forWeeks: 2 }))
     .toEqual([{ day: dayOf(next), date: startOf(next, '02:30') }])
 })
 
-it('A phone marks each kind once a day, by its newest', () => {
+it('On a phone, each day of the calendar has one mark for each kind of event, that of the newest', () => {
   const items = itemsOf(
     [
       session('new', startOf('2027-03-30', '00:30'), { createdAt: dayOf('2028-01-01') }),
@@ -55,7 +55,7 @@ it('A phone marks each kind once a day, by its newest', () => {
   expect(createEventSource(items, true).map(({ eventoID }) => eventoID).sort()).toEqual(['april', 'new', 'own'])
 })
 
-it('What takes whole days is named once, with the days in sight', () => {
+it('Whole-day events with the same title are listed once, with those of their days that are shown', () => {
   const closed = (date: string) => event('Cerrado', dayOf(date), { duration: -1 })
   const items = itemsOf([], [
     ...['2027-03-28', '2027-03-30', '2027-03-31', '2027-03-31', '2027-04-01', '2027-04-04'].map(closed),
@@ -64,8 +64,8 @@ it('What takes whole days is named once, with the days in sight', () => {
   expect([...wholeDaysOf(items, weekFrom(dayOf('2027-03-28')))]).toEqual([['Cerrado', '28, 30–1']])
 })
 
-// The second half past two in Madrid, and the second half past one in New York.
-it.each(['2026-10-25T01:30:00.000Z', '2026-11-01T06:30:00.000Z'])('An edit leaves the start %s alone', (date) => {
+// Hours that come twice: the second 2:30 in Madrid, and the second 1:30 in New York.
+it.each(['2026-10-25T01:30:00.000Z', '2026-11-01T06:30:00.000Z'])('An edit keeps the start %s', (date) => {
   const abroad = session('abroad', date, { day: `${date.slice(0, 10)}T00:00:00.000Z` })
   const plan = sessionPlanOf(abroad)
   expect(timesOf(plan, abroad)).toEqual({ date, day: abroad.day })

@@ -7,6 +7,6 @@ it.each([
   ['https://a.es/canción', '[https://a.es/canci]ón'],
   ['<a href="https://a.es">', '<a href="[https://a.es]">'],
   ['www.a.es javascript://alert(1) xhttp://a.es https://', 'www.a.es javascript://alert(1) xhttp://a.es https://'],
-])('finds the addresses in %s', (text, marked) => {
+])('Addresses in a message become links: %s', (text, marked) => {
   expect(piecesOf(text).map((piece) => (piece.isLink ? `[${piece.text}]` : piece.text)).join('')).toBe(marked)
 })

@@ -23,7 +23,7 @@ it.each([
   [{ status: 'canceled' }, 'Cancelado'],
   [{ status: 'past' }, 'past'],
   [{}],
-] as const)('says of %o what a trainer has to know', (plan, ...lines) => {
+] as const)('The status of a client with the plan %o says what the trainer has to know', (plan, ...lines) => {
   const said = clientStatus(plan, at).map(({ text, leadsTo }) => (leadsTo ? `${text} → ${leadsTo}` : text))
   expect(said).toEqual(lines)
 })

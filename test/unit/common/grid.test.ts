@@ -22,7 +22,7 @@ const names = (rows: readonly Row[]) => rows.map((each) => each.name)
 
 const rows = [row('Íñigo', 75), row('ZOE', 9), row('ana maría', 25), row('Núria')]
 
-it('finds what was typed in the searched columns, shown or not, whatever its case and accents', () => {
+it('The search of a grid finds texts of hidden columns too, and ignores case and accents', () => {
   const texts = searchTexts(rows, [name, email, month])
   const search = (text: string) => names(found(rows, texts, text))
   expect(search('INIGO')).toEqual(['Íñigo'])
@@ -32,19 +32,19 @@ it('finds what was typed in the searched columns, shown or not, whatever its cas
   expect(search('cada mes')).toEqual([])
 })
 
-it('sorts texts as a Spanish reader does and numbers by their size, those without one lowest', () => {
+it('A grid sorts texts in Spanish order and numbers by size, and rows without a number are the lowest', () => {
   expect(names(sorted(rows, name, false))).toEqual(['ana maría', 'Íñigo', 'Núria', 'ZOE'])
   expect(names(sorted(rows, month, false))).toEqual(['Núria', 'ZOE', 'ana maría', 'Íñigo'])
   expect(names(sorted(rows, month, true))).toEqual(['Íñigo', 'ana maría', 'ZOE', 'Núria'])
 })
 
-it('keeps rows in their places when they change, come and go', () => {
+it('Rows of a grid keep their places while others are changed, added or removed', () => {
   const [inigo, zoe, ana, nuria] = rows as [Row, Row, Row, Row]
   const now = [nuria, { ...ana, month: 100 }, inigo]
   expect(inTheirPlaces([inigo, zoe, ana], now)).toEqual([inigo, { ...ana, month: 100 }, nuria])
 })
 
-it('links the pages around the present one, as many at both ends', () => {
+it('A grid links the pages around the current one, and as many at both ends', () => {
   expect(pageLinks(1, 3, 5)).toEqual([1, 2, 3])
   expect(pageLinks(2, 20, 5)).toEqual([1, 2, 3, 4, 5])
   expect(pageLinks(9, 20, 5)).toEqual([7, 8, 9, 10, 11])

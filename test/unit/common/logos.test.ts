@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { isPale, looked, markOf } from '@/client/korvanaViews/common/pictures/logoLook'
 
-/** Paints these rows, given as shares of the height, on a clear or a white ground. */
+/** Draws a logo of some rows, given as shares of its height, on a transparent or a white background. */
 function logo(rows: [from: number, to: number][], { ink = 0, ground = 0 } = {}): Uint8ClampedArray {
   const pixels = new Uint8ClampedArray(4 * looked ** 2).fill(ground)
   for (const [from, to] of rows) {
@@ -22,10 +22,10 @@ it.each([
   ['beside them', logo([[0.125, 0.375], [0.5, 0.75]]), { width: 900, height: 900 }, undefined],
   ['that is the whole logo', logo([[0.125, 0.75]]), narrow, undefined],
   ['too low to be one', logo([[0, 0.0625], [0.125, 0.75]]), narrow, undefined],
-])('finds the mark of a very tall logo: %s', (_, pixels, size, share) => {
+])('The mark of a very tall logo can stand alone if there is one above its words: %s', (_, pixels, size, share) => {
   expect(markOf(pixels, size)).toBe(share)
 })
 
-it('knows what white would swallow', () => {
+it('A logo that would be invisible on white is recognised', () => {
   expect([logo([[0, 0.5]], { ink: 250 }), logo([[0, 0.5]], { ink: 90 })].map(isPale)).toEqual([true, false])
 })

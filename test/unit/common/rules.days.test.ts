@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { expect, it, vi } from 'vitest'
 import { birthdateRules, type Constraints, mistakeOf } from '@/client/korvanaViews/common/fields/rules'
 
-// Late, when it is tomorrow already in one half of the world.
+// Late in the evening, when it is already tomorrow in half of the world.
 vi.useFakeTimers({ now: new Date(2027, 1, 28, 23, 30) })
 const day = (ahead: number) => dayjs().add(ahead, 'day').format('YYYY-MM-DD')
 
@@ -19,15 +19,15 @@ it.each<[string, Constraints<string>, string | undefined]>([
   ['10:30', { type: 'time', max: '10:00' }, 'No puede ser después de las 10:00'],
   [day(0), { rules: birthdateRules }, undefined],
   [day(1), { rules: birthdateRules }, 'Esta fecha aún no ha llegado'],
-])('"%s" with %o: %s', (answer, constraints, mistake) => {
+])('The answer "%s" to a field with %o has the mistake: %s', (answer, constraints, mistake) => {
   expect(mistakeOf(answer, constraints)).toBe(mistake)
 })
 
-it('Each tag is measured by itself', () => {
+it('The longest length applies to each tag, not to all tags together', () => {
   const told = [200, 201].map((length) => mistakeOf(['Tarde', 'x'.repeat(length)], { type: 'tags' }))
   expect(told).toEqual([undefined, 'Una etiqueta no puede tener más de 200 caracteres'])
 })
 
-it('Zero is an answer, an unticked box is none', () => {
+it('A required field accepts 0 as an answer, but not an unticked box', () => {
   expect([0, false].map((answer) => mistakeOf(answer, { required: 'Falta' }))).toEqual([undefined, 'Falta'])
 })

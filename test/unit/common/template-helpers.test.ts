@@ -6,40 +6,40 @@ import * as payments from '@/imports/startup/client/helpers/template/integration
 import * as logic from '@/imports/startup/client/helpers/template/logic'
 import { capitalize, gap, typeString } from '@/imports/startup/client/helpers/template/strings'
 
-it('compares loosely for equality and strictly for the rest', () => {
+it('`equals` compares loosely, `notEqual` and `selected` compare strictly', () => {
   expect([logic.equals('7', 7), logic.equals(null, undefined), logic.equals(0, undefined)]).toEqual([true, true, false])
   expect([logic.notEqual('7', 7), logic.notEqual(7, 7)]).toEqual([true, false])
   expect([selected('30', '30'), selected(30, '30')]).toEqual(['selected', ''])
 })
 
-it('adds numbers and joins texts', () => {
+it('`sum` adds numbers and joins texts', () => {
   expect([logic.sum(1, 2), logic.sum('1', 2)]).toEqual([3, '12'])
 })
 
-describe('colours', () => {
+describe('the colour', () => {
   const [red, orange, green] = ['#e86666', '#f79740', '#8DD99B']
 
   it.each([
     [-1, red], [4, red], [5, orange], [6, orange], [7, green], [8, green], ['8', green], [9, orange], [10, red],
     [11, undefined], [6.5, undefined], [undefined, undefined], [null, undefined], ['', red], ['-', undefined],
-  ])('effort %j', (effort, color) => expect(colorCompliance(effort, 'rpe')).toBe(color))
+  ])('of effort %j is %s', (effort, color) => expect(colorCompliance(effort, 'rpe')).toBe(color))
 
   it.each([
     [0, red], [49.9, red], [50, orange], [74.99, orange], [75, green], [100, green], [null, undefined],
-  ])('compliance %j', (percent, color) => expect(colorCompliance(percent, 'compliance')).toBe(color))
+  ])('of compliance %j is %s', (percent, color) => expect(colorCompliance(percent, 'compliance')).toBe(color))
 })
 
 it.each([
   [70, 75, '+5'], [80, 75, -5], ['75', '75', '+0'], ['70.123', 75, '+4.88'], [75.001, 75, '+0'],
   ['', 75, undefined], [70, undefined, undefined],
-])('from %j to %j it is %j', (current, goal, missing) => expect(gap(current, goal)).toBe(missing))
+])('The gap from %j to the goal %j is %j', (current, goal, missing) => expect(gap(current, goal)).toBe(missing))
 
-it('labels the codes it knows', () => {
+it('Codes of food types get a label, and texts a capital letter', () => {
   expect(['supplement', 'constructor', undefined].map(typeString)).toEqual(['Suplemento', undefined, undefined])
   expect(['sí, a veces', '', undefined].map(capitalize)).toEqual(['Sí, a veces', undefined, undefined])
 })
 
-it('shows the statuses of the payment service as badges, unknown ones without their markup', () => {
+it('Statuses of the payment service are shown as badges, and unknown ones without their markup', () => {
   expect(payments.stripePayoutStatus('in_transit'))
     .toBe('<span class="badge badge-primary" title="in_transit">En camino</span>')
   expect(payments.stripeInvoiceStatus('<img src=x onerror="alert(1)">'))
@@ -52,9 +52,9 @@ it.each([
   ['ana de la fuente', 'Ana de la Fuente'], ['Ludwig van Beethoven', 'Ludwig van Beethoven'],
   ['JUAN Y. GIL II', 'Juan Y. Gil II'], ['MARCEL·LÍ PUIG I FONT', 'Marcel·lí Puig i Font'],
   ['გიორგი'.toUpperCase(), 'გიორგი'],
-])('writes the stored name %s as %s', (stored, written) => expect(properName(stored)).toBe(written))
+])('The stored name %s is written as %s', (stored, written) => expect(properName(stored)).toBe(written))
 
-it('names the client behind a payment, and nobody for a payment without a customer', () => {
+it('A payment shows the name of its client, and nobody if it has no customer', () => {
   const ana = { name: 'Ana', surname: 'Gil', email: 'ana@example.com' }
   const clients = [{ subscriptionData: {} }, { subscriptionData: { stripeCustomer: 'cus_1' }, personalData: ana }]
   expect(['cus_1', 'cus_2', null].map((id) => payments.clientNameAndEmailByStripeCustomer(id, clients)))

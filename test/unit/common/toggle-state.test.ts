@@ -17,21 +17,21 @@ function restored() {
   return [...classList]
 }
 
-it('brings back what was switched on and not off again', () => {
+it('A layout state is restored if it was switched on, and not off again', () => {
   for (const name of ['aside-collapsed', 'aside-float', 'aside-hover']) StateToggler.addState(name)
   StateToggler.removeState('aside-float')
   StateToggler.removeState('never-there')
   expect(restored()).toEqual(['aside-collapsed', 'aside-hover'])
 })
 
-it('takes one of two out when a class was added twice', () => {
+it('A layout state that was added twice stays on after one removal', () => {
   StateToggler.addState('aside-collapsed')
   StateToggler.addState('aside-collapsed')
   StateToggler.removeState('aside-collapsed')
   expect(restored()).toEqual(['aside-collapsed'])
 })
 
-it.each(['{"a":1}', 'aside-collapsed', '"text"'])('replaces %s, which is no list', (text) => {
+it.each(['{"a":1}', 'aside-collapsed', '"text"'])('A stored value that is no list is replaced: %s', (text) => {
   stored.set('jq-toggleState', text)
   StateToggler.removeState('aside-collapsed')
   expect(restored()).toEqual([])

@@ -30,6 +30,6 @@ it.each([
     text('Media hora.\nSin pausa.\n-----'), text('1.5 km al final'),
   ]],
   ['nothing', '', []],
-])('reads %s', (_, written, passages) => {
+])('A written text is divided into its parts: %s', (_, written, passages) => {
   expect(passagesOf(written)).toEqual(passages)
 })

@@ -12,4 +12,4 @@ it.each([
   ['https://www.youtube.com/', false],
   ['', false],
   [undefined, false],
-])('%s', (link, id) => expect(youtube_parser(link)).toBe(id))
+])('The video id is found only in the known forms of a link: %s', (link, id) => expect(youtube_parser(link)).toBe(id))

@@ -5,7 +5,7 @@ const now = '2026-03-10T17:00:00.000Z'
 const morning = '2026-03-10T08:00:00.000Z'
 const evening = '2026-03-10T16:00:00.000Z'
 
-/** Checks as "day value", the newest first, and the start as [moment, value]. */
+/** Checks are written as "day value", the newest first, and the start as [moment, value]. */
 it.each<[what: string, checks: string[], start: [string, string] | undefined, first?: string, current?: string]>([
   ['nothing yet', [], undefined, undefined, undefined],
   ['only the start', [], [morning, '70'], '70', '70'],
@@ -18,13 +18,13 @@ it.each<[what: string, checks: string[], start: [string, string] | undefined, fi
   ['only days to come', ['11 60'], [morning, '70'], '70', '70'],
   ['yesterday, when it began this morning', ['09 85'], [morning, '70'], '70', '70'],
   ['yesterday, when it began this evening', ['09 85'], [evening, '70'], '70', '70'],
-])('%s: %j', (_, checks, start, first, current) => {
+])('The first and the current value of a metric are found: %s, %j', (_, checks, start, first, current) => {
   const values = checks.map((check) => ({ t: `2026-03-${check.slice(0, 2)}T00:00:00.412Z`, y: check.slice(3) }))
   const ends = firstAndCurrent(values, start && { t: start[0], y: start[1] }, 'Europe/Madrid', now)
   expect([ends.first?.y, ends.current?.y]).toEqual([first, current])
 })
 
-it('goes by the days of the place where it is asked', () => {
+it('The current value of a metric depends on what day it is in the given time zone', () => {
   // The evening of the 9th in Mexico, and the 10th in Madrid.
   const at = '2026-03-10T03:00:00.000Z'
   const values = ['10', '09'].map((day) => ({ t: `2026-03-${day}T00:00:00.412Z`, y: day }))

@@ -23,7 +23,7 @@ function planOf(foods: MealFood[], targets = { fat: 70, carbs: 250, protein: 150
   }
 }
 
-it('adds up the foods of all meals, numbers and texts alike', () => {
+it('The totals of a plan add up the foods of all meals, stored as numbers or as texts', () => {
   const plan = recalculateValuesPlan(planOf([
     food({ energy: '123.456', fat: 10, carbs: 1, protein: '2.50' }),
     food({ energy: 100, fat: '0.25', carbs: 0, protein: 2, fiber: '3.10' }),
@@ -34,7 +34,7 @@ it('adds up the foods of all meals, numbers and texts alike', () => {
   expect(plan.valuesTarget.energy).toBe(2230)
 })
 
-it('writes totals of 0 for a plan without foods', () => {
+it('A plan without foods has totals of 0', () => {
   const plan = recalculateValuesPlan(planOf([]))
   expect(Object.values(plan.valuesPlan)).toEqual(Array(5).fill('0.00'))
 })
@@ -45,12 +45,12 @@ it.each([
   { total: 80, target: 70, gauge: { percentage: 100, color: '#ff0000' } },
   { total: 1, target: 0, gauge: { percentage: 100, color: '#ff0000' } },
   { total: 0, target: 0, gauge: { percentage: 0, color: '#FF9971' } },
-])('a gauge for $total of $target', ({ total, target, gauge }) => {
+])('The gauge for $total of $target g shows the share, in red above the target', ({ total, target, gauge }) => {
   const plan = planOf([food({ energy: 0, fat: total, carbs: 0, protein: 0 })], { fat: target, carbs: 0, protein: 0 })
   expect(macroGauge(recalculateValuesPlan(plan), 'fat')).toEqual(gauge)
 })
 
-it('finds a meal by the id that the screen has as text', () => {
+it('A meal is found by its id, which screens have as text', () => {
   const meals = [{ mealId: 7 }, { mealId: 123 }]
   expect([searchMealPosition('123', meals), searchMealPosition(7, meals), searchMealPosition('8', meals)])
     .toEqual([1, 0, undefined])
@@ -62,12 +62,12 @@ it.each([
   ['37.5', '19.50', '0.19', '4.69', '0.75', '0.90'],
   ['25', '13.00', '0.13', '3.13', '0.50', '0.60'],
   ['', '0.00', '0.00', '0.00', '0.00', '0.00'],
-])('weighs "%s" g of a food', (quantity, energy, fat, carbs, protein, fiber) => {
+])('"%s" g of a food have the right nutrients', (quantity, energy, fat, carbs, protein, fiber) => {
   expect(valuesFor({ energy: 52, fat: '0.5', carbs: 12.5, protein: '2', fiber: 2.4 }, quantity))
     .toEqual({ quantity, energy, fat, carbs, protein, fiber })
 })
 
-it('leaves a food without fibre without, and counts what cannot be read as nothing', () => {
+it('A food without fibre gets none, and values that are no numbers count as 0', () => {
   const broken = { energy: 'mucha', fat: '', carbs: 1, protein: 1 }
   expect(valuesFor(broken, '200'))
     .toEqual({ quantity: '200', energy: '0.00', fat: '0.00', carbs: '2.00', protein: '2.00' })
@@ -86,7 +86,7 @@ it.each([
   expect(macroShare(macro, grams, energy)).toBe(share)
 })
 
-it('scales the equivalences of each generic entry by its own quantity, and leaves the plan as it is', () => {
+it('Each generic food scales its equivalences by its own quantity, and the plan is not changed', () => {
   const options = [{ optionName: 'Pollo', optionValue: '30' }, { optionName: 'Pavo', optionValue: '' }]
   const specific = { ...food({ energy: 1, fat: 0, carbs: 0, protein: 0 }), options }
   const generic = (grams: string): MealFood =>
@@ -104,7 +104,7 @@ it.each([
   ['35', '7', '2.45'],
   ['33.33', '37.5', '12.49875'],
   ['9999.99', '9999.999', '999998.9000001'],
-])('an option of %s g for %s g of its food reads %s g, neither rounded nor with noise', (optionValue, grams, read) => {
+])('An option of %s g for %s g of its food is shown as exactly %s g', (optionValue, grams, read) => {
   const rice = food({ energy: 1, fat: 0, carbs: 0, protein: 0 })
   const options = [{ optionName: 'Pasta', optionValue }]
   const plan = planOf([{ ...rice, type: 'generic', options, valuesQuantity: valuesFor(rice, grams) }])

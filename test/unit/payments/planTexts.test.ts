@@ -16,7 +16,7 @@ it.each<[number, string, Omit<Coupon, 'id'>, (string | undefined)[]]>([
   ],
   [49.9, '1', { percent_off: 15, duration: 'forever' }, ['42.42€', 'al mes', undefined]],
   [10, '1', { amount_off: 2000, duration: 'forever' }, ['0.00€', 'al mes', undefined]],
-])('A plan of %d € every %s months with %j', (price, frecuency, coupon, texts) => {
+])('A plan of %d € every %s months shows its price with the coupon %j', (price, frecuency, coupon, texts) => {
   expect(Object.values(planCouponPrice({ price, frecuency }, { id: 'CODE', ...coupon }))).toEqual(texts)
 })
 
@@ -25,7 +25,7 @@ it.each([
   ['trialing', true, 'Finaliza 05 Mar'],
   ['canceled', true, 'Cancelado'],
   ['issue', false, 'Pago rechazado'],
-] as const)('A plan that is %s, with its renewal off: %s, reads %s', (status, cancel_at_period_end, text) => {
+] as const)('A plan that is %s, with its renewal off: %s, is shown as "%s"', (status, cancel_at_period_end, text) => {
   expect(statusHelper({ status, cancel_at_period_end, current_period_end: '2027-03-05T12:00:00.000Z' }).text).toBe(text)
 })
 
@@ -36,6 +36,6 @@ const plans = ([['first', 50, false], ['dearer', 60, false], ['twin', 50, false]
 it.each([
   ['Online', ['first', 'dearer']],
   ['Renamed', ['first', 'dearer', 'twin']],
-])('A client of %s at 50 € may change to %j', (plan_name, ids) => {
+])('A client with the plan %s at 50 € may change to %j', (plan_name, ids) => {
   expect(planOfferChange(plans, { plan_name, plan_price: 50 }).map(({ value }) => value)).toEqual(ids)
 })

@@ -3,7 +3,7 @@ import { agendaDays, todayBegins } from '@/client/korvanaViews/loggedIn/client/p
 import type { CalEvent } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
 
-/** Planned for a day of March, at the midnight of a zone so many hours east of this device's. */
+/** Returns a task for a day of March, dated at midnight in a zone that is so many hours east of this device. */
 function planned(_id: string, day: number, hoursEast = 0): CalEvent {
   const date = new Date(2030, 2, day, -hoursEast).toISOString()
   return { _id, date, type: 'bodyStats', clientId: '', title: '', completed: false, removed: false, createdAt: date }
@@ -18,7 +18,7 @@ const events = [
   planned('long ago', 1), planned('yesterday, west', 9, -7),
 ]
 
-test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zone near', (hour) => {
+test.each([0, 23])('At %s o\'clock the agenda lists each task on its day, wherever it was planned', (hour) => {
   const listed = (mode: 'next' | 'past') =>
     agendaDays(events, mode, todayBegins(new Date(2030, 2, 10, hour, 30)))
       .map(({ day, eventsOfDateGroup }) => [day, ...eventsOfDateGroup.map(({ _id }) => _id)])
@@ -28,7 +28,7 @@ test.each([0, 23])('at %s o\'clock a day holds what was planned for it in any zo
   expect(listed('past')).toEqual([['2030-03-09', 'yesterday, west'], ['2030-03-01', 'long ago']])
 })
 
-test('a session stands on the day and in the order in which it begins here, whichever that is for its planner', () => {
+test('The agenda lists a session on the local day and at the local time of its start, wherever it was planned', () => {
   const session = (_id: string, day: number, hoursEast: number, hour: number): CalEvent => {
     const event = planned(_id, day, hoursEast)
     const payload: LiveSession = {

@@ -28,21 +28,21 @@ describe('weekly repetition', () => {
     { name: 'a skipped hour', every: 1, weeks: 5, days: marked(SUNDAY), hour: 2, dates: '7/3 14/3 21/3 28/3 4/4' },
     { name: 'emptied fields', every: '', weeks: '', days: marked(FRIDAY, SATURDAY), dates: '5/3 6/3' },
     { name: 'every 0 weeks', every: 0, weeks: 2, days: marked(FRIDAY), dates: '5/3' },
-  ])('$name', ({ every, weeks, days, hour = 18, dates }) => {
+  ])('has the right dates: $name', ({ every, weeks, days, hour = 18, dates }) => {
     const expected = at(hour, 30, dates)
     expect(getArrayDatesRepetition(every, weeks, days, expected[0])).toEqual(expected)
   })
 })
 
-describe('elements of a client\'s calendar', () => {
+describe('an event in a client\'s calendar', () => {
   const event = { _id: 'e1', title: 'Piernas', date: new Date(2021, 2, 5).toISOString() }
 
-  it.each([-9, -1, 1, 7])('are of their day when the planner\'s midnight was %i hours from ours', (hours) => {
+  it.each([-9, -1, 1, 7])('is on its day even if it was dated at a midnight %i hours away', (hours) => {
     const date = new Date(2021, 2, 5, hours).toISOString()
     expect(generateEventElement({ ...event, type: 'cardio', date })?.start).toEqual(new Date(2021, 2, 5))
   })
 
-  it('begin with their local day', () => {
+  it('begins at the local midnight of its day', () => {
     expect(generateEventElement({ ...event, type: 'workout', completed: true })).toEqual({
       title: 'Piernas', start: new Date(2021, 2, 5), allDay: true, eventoID: 'e1', order: 'b', report: false,
       backgroundColor: 'orange', borderColor: 'orange', textColor: '#FFF !important',
@@ -61,28 +61,28 @@ describe('elements of a client\'s calendar', () => {
     [{ type: 'liveSession', completed: true }, { icon: 'fas fa-video mx-1 gr-color-compliance' }],
     [{ type: 'workout', commented: false }, { report: false }],
     [{ type: 'workout', commented: true }, { report: 'fas fa-comment-dots mr-1 color-black' }],
-  ])('%j', (fields, expected) => {
+  ])('with %j is shown with %j', (fields, expected) => {
     expect(generateEventElement({ ...event, ...fields })).toMatchObject(expected)
   })
 
-  it('are not made for other types', () => {
+  it('is left out if its type is unknown', () => {
     expect(generateEventElement({ ...event, type: 'constructor' })).toBeUndefined()
   })
 })
 
-describe('elements of the trainer\'s agenda', () => {
+describe('an event in the trainer\'s agenda', () => {
   const start = new Date(2021, 2, 5, 23, 30)
   const record = { _id: 'r1', title: 'Reunión', date: start.toISOString(), duration: 45 }
   const timed = { start, end: new Date(2021, 2, 6, 0, 15), allDay: false, title: 'Reunión', eventoID: 'r1' }
 
-  it('last as long as the record', () => {
+  it('lasts as long as its record', () => {
     expect(generateEventElementBySession({ ...record, sessionType: 'face2face' }, 'liveSession'))
       .toMatchObject({ ...timed, eventoType: 'liveSession', icon: 'fas fa-map-marker-alt mx-1 liveSessionColor' })
     expect(generateEventElementBySession(record, 'calEventProf'))
       .toMatchObject({ ...timed, eventoType: 'calEventProf', icon: 'fas fa-circle mx-1 calEventProfColor' })
   })
 
-  it('take the whole day for a duration of -1, without icon or end', () => {
+  it('takes the whole day for a duration of -1, without icon or end', () => {
     const allDay = { ...record, duration: -1 }
     const element = {
       title: 'Reunión', start, allDay: true, eventoID: 'r1', eventoType: 'calEventProf',
@@ -92,13 +92,13 @@ describe('elements of the trainer\'s agenda', () => {
     expect(generateEventElementBySession_mobile(allDay, 'calEventProf')).toEqual({ ...element, title: '' })
   })
 
-  it('are plain dots on phones', () => {
+  it('is a plain dot on phones', () => {
     expect(generateEventElementBySession_mobile({ ...record, sessionType: 'face2face' }, 'liveSession'))
       .toMatchObject({ ...timed, title: '', icon: 'fas fa-circle mx-1 liveSessionColor' })
   })
 })
 
-it('parts long words between syllables, and leaves short ones whole', () => {
+it('Long words are hyphenated between syllables, and short ones not at all', () => {
   const parted = (text: string) => hyphenated(text).replaceAll('\u00AD', '-')
   expect(parted('Métricas personales')).toBe('Métricas per-so-nales')
   expect(parted('ENTRENAMIENTO de desarrollo')).toBe('ENTRE-NA-MIENTO de desa-rrollo')
@@ -109,6 +109,6 @@ it.each([
   ['Rehabilitación', 'Rehab.'],
   ['Circuito de cuerpo completo', 'Circuito cuerpo completo'],
   ['Pierna y glúteo', 'Pierna y\u00A0glúteo'],
-])('shortens "%s" for a phone’s day', (title, short) => {
+])('The title "%s" is shortened to "%s" for a day on a phone', (title, short) => {
   expect(shortened(title)).toBe(short)
 })

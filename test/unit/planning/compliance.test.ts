@@ -5,7 +5,7 @@ import { complianceOf } from '@/server/planning/shared/compliance'
 const at = '2026-03-18T17:00:00.000Z'
 const task = (date: string, completed: boolean, type: CalEvent['type'] = 'workout') => ({ date, completed, type })
 
-it('counts the tasks of today, and those due in 7 and 30 days, whatever the time zone of their midnights', () => {
+it('Compliance counts the tasks of today, of 7 and of 30 days, whatever time zone they were planned in', () => {
   expect(complianceOf([], at)).toEqual({ day: 100, week: 100, month: 100 })
   const madrid = 'T23:00:00.000Z'
   const mexico = 'T06:00:00.000Z'
@@ -26,7 +26,7 @@ it('counts the tasks of today, and those due in 7 and 30 days, whatever the time
   }
 })
 
-it('takes a live session only once it is completed', () => {
+it('Compliance counts a live session only once it is completed', () => {
   const [today, yesterday] = ['2026-03-17T23:00:00.000Z', '2026-03-16T23:00:00.000Z']
   const session = (date: string, completed: boolean) => task(date, completed, 'liveSession')
   const missed = [session(today, false), session(yesterday, false)]
@@ -35,7 +35,7 @@ it('takes a live session only once it is completed', () => {
     .toEqual({ day: 100, week: 50, month: 50 })
 })
 
-it('puts that of last week in the place of a weekly task which is still open today', () => {
+it('While a weekly task is open today, compliance counts the one of last week instead', () => {
   const weekly = (isDone: boolean) =>
     complianceOf([task('2026-03-10T23:00:00.000Z', false), task('2026-03-17T23:00:00.000Z', isDone)], at).week
   expect([weekly(false), weekly(true)]).toEqual([0, 100])

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { dayOf, startOf } from '@/both/agenda/times'
 import { addDays, dayText, isWithin, movedTo, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 
-// Summer time begins and ends on these days, in Europe and in America.
-test.each(['2026-03-08', '2026-03-29', '2026-10-25', '2026-11-01'])('%s is one day, however long', (day) => {
+// The days on which summer time begins and ends in Europe and in America.
+test.each(['2026-03-08', '2026-03-29', '2026-10-25', '2026-11-01'])('%s is one day, even of 23 or 25 hours', (day) => {
   const { start, end } = wholeDay(startOf(day, '23:30'))
   expect(start).toBe(dayOf(day))
   expect(addDays(end, -1)).toBe(start)

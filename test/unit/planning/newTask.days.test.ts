@@ -6,7 +6,7 @@ import { furtherDates, weeklyFrom } from '@/client/korvanaViews/common/tasks/rep
 import { newSession, outlineOf, type SessionDraft } from '@/client/korvanaViews/common/tasks/session'
 import { CallError } from '@/client/platform/connection/serverConnection'
 
-it('repeats on the weekday of the local day, at the same hour across summer time', () => {
+it('A repeated task keeps its local weekday and its hour when summer time begins', () => {
   const repetition = { ...weeklyFrom('2027-03-05'), forWeeks: 3, eachWeeks: 2 }
   expect(repetition.weekDaysToRepeat).toEqual([false, false, false, false, false, true, false])
   const dates = furtherDates(repetition, startOf('2027-03-05', '18:30'))
@@ -14,7 +14,7 @@ it('repeats on the weekday of the local day, at the same hour across summer time
   expect(weeklyFrom('').weekDaysToRepeat).not.toContain(true)
 })
 
-it('waits for every answer, and says how many were saved when not all were', async () => {
+it('If some of several tasks cannot be saved, the trainer is told how many were saved', async () => {
   const answerAfter = (wait: number) =>
     (wait ? new Promise((resolve) => setTimeout(resolve, wait)) : Promise.reject(new CallError('Sin permiso.')))
   await expect(oneCallEach([0, 5, 10], answerAfter)).rejects.toThrow('Solo se han guardado 2 de 3. Sin permiso.')
@@ -30,7 +30,7 @@ it.each<[Partial<SessionDraft>, source: string | undefined, joinURL: string]>([
   [{ sessionType: 'online', source: 'live', video, link: ` ${link} ` }, 'live', link],
   [{ sessionType: 'face2face', source: 'session', video, link }, undefined, link],
   [{ sessionType: 'face2face', source: 'live', link: 'sala.exa' }, undefined, ''],
-])('a session typed as %o has the source %s and the link "%s"', (typed, source, joinURL) => {
+])('A session that was typed as %o has the source %s and the link "%s"', (typed, source, joinURL) => {
   const outline = outlineOf(newSession(typed))
   expect([outline.source, outline.joinURL]).toEqual([source, joinURL])
 })

@@ -8,7 +8,7 @@ test.each([
   [{ hours: '', minutes: '45', seconds: '7' }, '00:45:07'],
   [{ hours: '1', minutes: '120' }, '01:120:00'],
   [{ hours: '', minutes: '', seconds: '' }, undefined],
-])('the time %o reads %s', (time, text) => {
+])('The time %o is written as %s', (time, text) => {
   expect(resultTime(time)).toBe(text)
 })
 
@@ -19,12 +19,12 @@ test.each([
   ['written on both', '', 'Dura', 'Gran día', 'Gran día\nDura'],
   ['emptied here and changed there', 'Bien', '', 'Dura', 'Dura'],
   ['put together already', '', 'Dura', 'Gran día\nDura', 'Gran día\nDura'],
-])('a comment that is %s: it was "%s", here "%s" and elsewhere "%s"', (_, was, here, elsewhere, expected) => {
+])('A comment that is %s is merged: it was "%s", here "%s" and elsewhere "%s"', (_, was, here, elsewhere, expected) => {
   const words = (comments: string, rpe?: string) => ({ comments, rpe })
   expect(withWords(words(elsewhere, '7'), words(here), words(was))).toEqual(words(expected, '7'))
 })
 
-test('a set counts with its repetitions or its weight', () => {
+test('A set counts as logged if it has repetitions or a weight', () => {
   const sets = [{ reps: '10', weight: '' }, { reps: '', weight: '' }, { reps: '', weight: '0' }]
   expect(recordedSets({ sets })).toEqual([sets[0], sets[2]])
   expect(recordedSets({})).toEqual([])
@@ -34,6 +34,6 @@ test.each([
   [{ timeSecond: '40' }, []],
   [{ timeHour: '1', timeMinute: '30', distance: '' }, ['1 h 30 min']],
   [{ distance: '5.2', calories: '300', timeMinute: '25', timeSecond: '3' }, ['5,2 Km', '300 Cal', '25 min 3 sec']],
-])('the free activity %o tells %o', (payload, values) => {
+])('The activity %o is shown as %o', (payload, values) => {
   expect(activityFigures(payload, ' ').map(({ value }) => value)).toEqual(values)
 })

@@ -18,8 +18,8 @@ import type { ownWholeFields, SentWithVouchers, wholeClientFields } from '@/serv
 import { query } from '@/server/platform/live/liveQuery'
 
 /**
- * What must not compile, each beside the same that does, and last what has to. Nothing here runs: the type check fails
- * at the first of these that has changed sides.
+ * Code that must not compile, each example beside one that does, and at the end code that has to. Nothing here runs:
+ * the type check fails if one of them changes sides.
  */
 
 const voucher = { name: 'Bono', sessions: '10', expirationDate: '' }
@@ -27,9 +27,9 @@ const longer = { ...voucher, colour: 'red' }
 
 export const calls = () => [
   call('addSessionVoucherToClient', 'id', voucher),
-  // @ts-expect-error: the server would drop the colour in silence
+  // @ts-expect-error: the server would silently drop the colour
   call('addSessionVoucherToClient', 'id', { ...voucher, colour: 'red' }),
-  // @ts-expect-error: nor may it come with a variable
+  // @ts-expect-error: nor may an unknown field come with a variable
   call('addSessionVoucherToClient', 'id', longer),
   // @ts-expect-error: or with a spread
   call('addSessionVoucherToClient', 'id', { ...longer }),
@@ -40,13 +40,13 @@ const client = Clients.get('id')
 
 export const drafts = () => [
   useDraft('notes', begin, { what: 'estas notas', record: () => client }).send(async (_, { begun }) => begun),
-  // @ts-expect-error: whoever changes a stored record says which, and hears when it is gone
+  // @ts-expect-error: a draft that changes a stored record has to name it, so that its deletion is noticed
   useDraft('notes', begin, { what: 'estas notas' }).send(async (_, { begun }) => begun),
 ]
 
 export const rows = () => [
   Clients.find(({ personalData }) => personalData.name === 'ANA'),
-  // @ts-expect-error: no list brings it, so nobody would be found
+  // @ts-expect-error: no list contains this field, so nobody would be found
   Clients.find(({ personalData }) => personalData.gender === 'female'),
 ]
 
@@ -54,7 +54,7 @@ export const queries = () => [
   query('clients', { 'subscriptionData.archived': true }, ['personalData.name']),
   // @ts-expect-error: an unknown field of the selector
   query('clients', { 'subscriptionData.archieved': true }, ['personalData.name']),
-  // @ts-expect-error: an unknown field of those that are read
+  // @ts-expect-error: an unknown field to read
   query('clients', { 'subscriptionData.archived': true }, ['personalData.nome']),
 ]
 
@@ -63,7 +63,7 @@ type OwnRecord = Sent<Client, typeof ownWholeFields>
 type ForTrainersAlone =
   'lostPlaces' | 'privateAddonsOffered' | 'unreadPurchases' | 'updatedAt' | 'stripeCustomer' | 'stripePlan' | 'askedAt'
 
-/** A whole record is complete: a new field is sent by `server/<area>/fields.ts`, or left out here by name. */
+/** Fails for a new field of a record until it is sent by `server/<area>/fields.ts`, or named here as left out. */
 export const wholeRecords = {
   client: (sent: Sent<Client, typeof wholeClientFields>): Required<Omit<Client, '_id' | 'consents'>> => sent,
   ownEvolution: (sent: Required<OwnRecord['evolution']>): Required<Omit<Evolution, 'goalText'>> => sent,
@@ -76,9 +76,12 @@ export const wholeRecords = {
   ownTrainer: (sent: Sent<Professional, typeof ownTrainerFields>): Required<Omit<Professional, '_id'>> => sent,
 }
 
-/** `null` stands for what is missing. */
+/** The type without `null`, which stands for a missing value. */
 type Filled<Given> = Given extends object ? { [Part in keyof Given]: Filled<Exclude<Given[Part], null>> } : Given
 type Twins = { [Name in MethodName]?: (context: never, ...given: Filled<Input<Name>>) => unknown }
 
-/** What runs on the page alone takes what its method is given. What the server runs too is declared with its shapes. */
+/**
+ * Checks that mutations which only run on the page take the arguments of their method. For those that the server runs
+ * too, their declaration checks this.
+ */
 export const twins = (...areas: [typeof account, typeof clients, typeof landing, typeof planning]): Twins[] => areas

@@ -6,7 +6,7 @@ import { type CallError, ServerConnection } from '@/client/platform/connection/s
 
 afterEach(() => void vi.useRealTimers())
 
-/** One on which only the test speaks. */
+/** A socket on which only the test sends messages. */
 function silentSocket() {
   type Hear = (event: { data: string | ArrayBuffer }) => void
   const heard: Record<string, Hear> = {}
@@ -21,7 +21,7 @@ type Options = ConstructorParameters<typeof ServerConnection>[0]
 const connect = (options: Pick<Options, 'open'> & Partial<Options>) =>
   new ServerConnection({ cache: new Cache(), login: () => undefined, loginEnded() {}, ...options })
 
-it('a connection that is never made is given up for another', () => {
+it('The page tries another connection if one never opens', () => {
   vi.useFakeTimers()
   let opened = 0
   let closed = 0
@@ -39,7 +39,7 @@ it('a connection that is never made is given up for another', () => {
   expect(opened).toBe(last)
 })
 
-it('a connection that dies during the sign-in is followed by one that lasts', () => {
+it('After a connection that was lost during the sign-in, the next one is kept', () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })
@@ -48,7 +48,7 @@ it('a connection that dies during the sign-in is followed by one that lasts', ()
     heard.close!({ data: '' })
     for (const before = open.mock.calls.length; open.mock.calls.length === before;) vi.advanceTimersByTime(100)
   }
-  // After so long without a server the pauses do not grow any more.
+  // After so many failures, the pauses between two attempts do not grow any more.
   for (let failures = 0; failures < 6; failures++) closeUntilNext()
   heard.open!({ data: '' })
   vi.spyOn(Math, 'random').mockReturnValueOnce(1).mockReturnValue(0)
@@ -62,7 +62,7 @@ it('a connection that dies during the sign-in is followed by one that lasts', ()
   connection.stop()
 })
 
-it('what somebody has changed outlasts a network that opens every connection and carries nothing', async () => {
+it('A change is still sent after a network that opens every connection but transmits nothing', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const statusChanged = vi.fn<(online: boolean) => void>()
@@ -70,7 +70,7 @@ it('what somebody has changed outlasts a network that opens every connection and
   const answer = connection.call('addMessage', ['Hola'], 'seedofacall')
   for (let opened = 0; opened < 20; opened++) {
     heard.open!({ data: '' })
-    // Somebody looks at the phone again and again.
+    // As when somebody looks at the phone again and again.
     connection.reconnect()
     for (const before = open.mock.calls.length; open.mock.calls.length === before;) vi.advanceTimersByTime(100)
   }
@@ -83,7 +83,7 @@ it('what somebody has changed outlasts a network that opens every connection and
   connection.stop()
 })
 
-it('a call that ends the server whenever it comes is given up after some tries', async () => {
+it('A call that stops the server each time is given up after some attempts', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const connection = connect({ open })
@@ -92,7 +92,7 @@ it('a call that ends the server whenever it comes is given up after some tries',
   for (let opened = 0; opened < 20; opened++) {
     const before = times()
     heard.open!({ data: '' })
-    // It has no time for a word once the call is there.
+    // The server answers only as long as it has not received the call.
     if (times() === before) heard.message!({ data: '[["pong"]]' })
     heard.close!({ data: '' })
     vi.advanceTimersByTime(15_000)
@@ -102,7 +102,7 @@ it('a call that ends the server whenever it comes is given up after some tries',
   connection.stop()
 })
 
-it('presses keep their order on the device: of one millisecond, and after its clock has been set back', () => {
+it('Calls keep their order on the device, within one millisecond and after its clock was set back', () => {
   vi.useFakeTimers()
   const connection = connect(silentSocket())
   const left = { ...newCall('begin', []), at: Date.now() + 1000 }
@@ -112,12 +112,12 @@ it('presses keep their order on the device: of one millisecond, and after its cl
   expect(presses.toReversed().toSorted((one, other) => one.at - other.at)).toEqual(presses)
 })
 
-it('a phone that wakes from a long sleep soon has another connection if the old one is dead', () => {
+it('A phone that wakes up replaces a dead connection within seconds', () => {
   vi.useFakeTimers()
   const { heard, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
-  // No timer runs meanwhile.
+  // No timer runs while the phone sleeps.
   vi.setSystemTime(Date.now() + 3_600_000)
   connection.reconnect()
   vi.advanceTimersByTime(3000)
@@ -125,7 +125,7 @@ it('a phone that wakes from a long sleep soon has another connection if the old 
   connection.stop()
 })
 
-it('a connection is kept while chunks flow, and their result shows at once', () => {
+it('A connection is kept while chunks arrive, and their documents are shown as soon as they are complete', () => {
   vi.useFakeTimers()
   const { heard, open } = silentSocket()
   const cache = new Cache()
@@ -143,7 +143,7 @@ it('a connection is kept while chunks flow, and their result shows at once', () 
   connection.stop()
 })
 
-it('a connection that brings what cannot be decompressed is ended: what follows it would be lost', async () => {
+it('A connection is closed if its data cannot be decompressed, because what follows would be lost', async () => {
   const { heard, close, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
@@ -153,7 +153,7 @@ it('a connection that brings what cannot be decompressed is ended: what follows 
   connection.stop()
 })
 
-it('a dead connection is given up within seconds while a call waits, but not while a large one is on its way', () => {
+it('A dead connection is replaced within seconds while a call waits, but not while a large one is being sent', () => {
   vi.useFakeTimers()
   const { heard, open } = silentSocket()
   const connection = connect({ open })
@@ -170,7 +170,7 @@ it('a dead connection is given up within seconds while a call waits, but not whi
   connection.stop()
 })
 
-it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i days ago %s', async (days, fate) => {
+it.each([[29, 'is asked about'], [30, 'is given up']])('A call that was sent %i days ago %s', async (days, fate) => {
   const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })
   const connection = connect({ open, login })
@@ -186,14 +186,14 @@ it.each([[29, 'is asked about'], [30, 'is given up']])('a call that was sent %i 
   connection.stop()
 })
 
-it('a payment whose answer was lost more than a day ago is told as one of which nobody knows', async () => {
+it('A payment whose answer was lost more than a day ago is reported as unknown, and not repeated', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const connection = connect({ open })
   heard.open!({ data: '' })
   const outcome = connection.call('createSubscriptionIntent', [], 'seedofacall').catch(({ kind }: CallError) => kind)
   heard.close!({ data: '' })
-  // A computer that is closed lets no timer run.
+  // No timer runs while the computer is closed.
   vi.setSystemTime(Date.now() + 24 * 3_600_000)
   vi.advanceTimersByTime(1000)
   heard.open!({ data: '' })
@@ -202,7 +202,7 @@ it('a payment whose answer was lost more than a day ago is told as one of which 
   connection.stop()
 })
 
-it('a call that is refused only in passing goes out again as the same, until that is too often', async () => {
+it('A call that is refused temporarily is repeated under the same key, but only a few times', async () => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const connection = connect({ open })
@@ -224,7 +224,7 @@ it('a call that is refused only in passing goes out again as the same, until tha
   expect(sent.filter((message) => message.includes('addMessage'))).toEqual([first, again, again, again])
 })
 
-it('what somebody changes while another signs in on the same page is never sent as the other\'s', async () => {
+it('A change that is made while somebody else signs in on the page is never sent from the new account', async () => {
   const { heard, sent, open } = silentSocket()
   let accountId = 'laura'
   const connection = connect({ open, login: () => ({ accountId, token: '' }) })
@@ -243,7 +243,7 @@ it('what somebody changes while another signs in on the same page is never sent 
 it.each([
   ['told at once to whoever sits before it', false, 1],
   ['tried later for an earlier page', true, 2],
-])('what a limit refuses for an hour is %s', async (_, isLeft, times) => {
+])('A call that a limit refuses for an hour is %s', async (_, isLeft, times) => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })

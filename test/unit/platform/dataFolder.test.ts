@@ -9,7 +9,7 @@ let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'korvana-folder-'))))
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
-/** Several start at once; the one that gets the folder gives it back. */
+/** Takes the folder several times at once, releases it again, and returns the outcomes. */
 async function start(count: number): Promise<string[]> {
   const starts = await Promise.allSettled(Array.from({ length: count }, () => takeFolder(folder)))
   return starts.map((start) => {
@@ -19,7 +19,7 @@ async function start(count: number): Promise<string[]> {
   })
 }
 
-/** Leaves the sign of a process that was killed. */
+/** Leaves the lock of a process that was killed. */
 function kill(): void {
   const sign = join(folder, 'in-use-1')
   const program = `require('net').createServer().listen(process.argv[1], () => process.kill(process.pid, 'SIGKILL'))`
@@ -30,7 +30,7 @@ function kill(): void {
 it.each([
   ['a new folder', () => {}],
   ['the folder of a process that was killed', kill],
-])('only one process gets %s, and leaves it free', async (_, prepare) => {
+])('Only one process gets %s, and releases it when it ends', async (_, prepare) => {
   prepare()
   for (let round = 0; round < 2; round++) {
     const starts = await start(5)
@@ -39,7 +39,7 @@ it.each([
   }
 })
 
-it.each(['.', 'new'])('nobody else on the machine looks into it (%s)', async (name) => {
+it.each(['.', 'new'])('Other users of the machine cannot read the data folder (%s)', async (name) => {
   chmodSync(folder, 0o755)
   await closeToOthers(join(folder, name))
   expect(statSync(join(folder, name)).mode & 0o777).toBe(0o700)

@@ -3,13 +3,13 @@ import { runInNewContext } from 'node:vm'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { routeTable } from '@/imports/startup/client/routes'
 
-/** The worker answers by address, before any code of the page runs. */
+/** The service worker, which chooses its answers by the address alone, before any code of the page runs. */
 const worker = readFileSync('public/worker.js', 'utf8')
 const ownPages = runInNewContext(`${worker}\nownPages`, { addEventListener() {} }) as RegExp
 
 const ofClients = ['Chat', 'dashboardClient', 'dashboardClientPast']
 
-it('the device answers for every screen of a client, and for none of anybody else', () => {
+it('The service worker answers for every screen of a client, and for no screen of anybody else', () => {
   const { clients, loggedIn, ...others } = routeTable
   const addresses = (routes: Record<string, readonly [string, unknown]>, isAnswered: (name: string) => boolean) =>
     Object.entries(routes).map(([name, [path]]) => [path.replace(/:\w+/g, 'Ab-1_'), isAnswered(name)] as const)
@@ -25,7 +25,7 @@ it('the device answers for every screen of a client, and for none of anybody els
 const page = (text: string) => new Response(text, { headers: { 'content-type': 'text/html; charset=utf-8' } })
 const withFiles = (text: string) => page(`<meta name="device-files" content="/assets/device.json">${text}`)
 
-/** The worker on a device that keeps nothing yet, with what the network answers. */
+/** Starts the service worker on a device that has stored nothing yet. `answers` come from the network. */
 function startWorker(answers: Record<string, Response>) {
   const stored = new Map<string, Map<string, Response>>()
   const caches = {
@@ -48,7 +48,7 @@ function startWorker(answers: Record<string, Response>) {
   }) as { fetchNewer(): Promise<void>; newest(): Promise<Response | undefined>; keptFile(): Promise<unknown> }
 }
 
-it('what a network answers for a script is not kept in its place, nor used where it was', async () => {
+it('A page that a network sends in place of a script is neither stored nor used', async () => {
   const { fetchNewer, newest, keptFile } = startWorker({
     '/dashboard-cliente': withFiles(''),
     '/assets/device.json': Response.json(['/assets/index.js']),
@@ -59,7 +59,7 @@ it('what a network answers for a script is not kept in its place, nor used where
   expect(await keptFile()).toBeUndefined()
 })
 
-it('a script is kept by whatever name the proxy sends it', async () => {
+it('A script is stored with whatever type for JavaScript a proxy sends it', async () => {
   const { fetchNewer, newest } = startWorker({
     '/dashboard-cliente': withFiles(''),
     '/assets/device.json': Response.json(['/assets/index.js']),
@@ -69,7 +69,7 @@ it('a script is kept by whatever name the proxy sends it', async () => {
   expect(await newest()).toBeDefined()
 })
 
-it('a device whose clock was ahead opens the newest version all the same', async () => {
+it('A device whose clock was ahead still opens the newest version', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const answers = { '/assets/device.json': Response.json([]), '/dashboard-cliente': withFiles('') }

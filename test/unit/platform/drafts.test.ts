@@ -6,7 +6,7 @@ vi.mock('@/client/platform/device/database', () => {
   return { kept: async () => new Map(), keep, changeKept: keep }
 })
 
-it('What was refused comes back to its form, unless that is closed or holds something newer', async () => {
+it('Refused content is restored in its form, unless the form is obsolete or has newer content', async () => {
   const sent = (answer: string) => ({ draft: 'form', value: { answer }, settledBy: 'alreadyAnswered' as const })
   expect(await giveBack(sent('Bien'), 'Ya estaba respondido.', 'alreadyAnswered')).toBe(false)
   expect(keptDraft('form')).toBeUndefined()
@@ -15,7 +15,7 @@ it('What was refused comes back to its form, unless that is closed or holds some
   expect(keptDraft('form')).toMatchObject({ value: { answer: 'Bien' }, refusal: 'No tienes permiso.' })
 })
 
-it('Of a text and its correction, both refused, the correction comes back, as a change of what is stored', async () => {
+it('If a text and its correction are refused, the correction is restored, as a change of the stored text', async () => {
   const versions = ['Fría', 'Frita', 'Frito']
   const changes = versions.slice(1).map((value, at) =>
     ({ begun: { value: versions[at] }, value: { value }, version: String(at) }))
@@ -23,7 +23,7 @@ it('Of a text and its correction, both refused, the correction comes back, as a 
   expect(keptDraft('recipe 2')).toMatchObject({ begun: { value: 'Fría' }, value: { value: 'Frito' }, version: '0' })
 })
 
-it('So it does where the text was to make the record, which holds it in another way', async () => {
+it('If a new record and its correction are both refused, the correction is restored as a new record', async () => {
   const made = { draft: 'plan new', begun: { name: '' }, value: { name: 'Fuerza' }, version: '', seed: '1' }
   const begun = { name: 'Fuerza', meals: [] }
   const corrected = { draft: 'plan 1', anew: 'plan new', begun, value: { name: 'Fuerza 2' }, version: '1', seed: '2' }
@@ -32,21 +32,21 @@ it('So it does where the text was to make the record, which holds it in another 
   expect(keptDraft('plan new')).toMatchObject({ begun: made.begun, value: corrected.value, version: '' })
 })
 
-it('Who has gone back to the former text is not given the refused one', async () => {
+it('A refused text is not restored if the person has returned to the former one', async () => {
   const [former, refused] = [{ name: 'Fuerza' }, { name: 'Fuerte' }]
   keepDraft('plan 2', { begun: refused, value: former })
   expect(await giveBack({ draft: 'plan 2', begun: former, value: refused }, 'Hoy no.')).toBe(false)
   expect(keptDraft('plan 2')).toBeUndefined()
 })
 
-it('What was typed since over a text that is refused stays, as a change of what is stored', async () => {
+it('A text that was typed over a refused one is kept, as a change of the stored text', async () => {
   const [former, refused, typed] = [{ name: 'Fuerza' }, { name: 'Fuerte' }, { name: 'Fuerte y sano' }]
   keepDraft('plan 3', { begun: refused, value: typed })
   expect(await giveBack({ draft: 'plan 3', begun: former, value: refused }, 'Hoy no.')).toBe(true)
   expect(keptDraft('plan 3')).toMatchObject({ begun: former, value: typed, refusal: 'Hoy no.' })
 })
 
-it('What was refused because its record is gone waits where a new one is written, as nothing but new', async () => {
+it('Content that was refused because its record was deleted is restored in the form for a new record', async () => {
   const sent = { draft: 'recipe 1', anew: 'recipe new', version: '1', begun: { name: '' }, value: { name: 'Gazpacho' } }
   expect(await giveBack(sent, 'Ya no existe.', 'recordGone')).toBe(true)
   expect(keptDraft('recipe 1')).toBeUndefined()
@@ -57,7 +57,7 @@ it('What was refused because its record is gone waits where a new one is written
 it.each([
   'food new', 'new client', 'check of marta for no task', 'photos of marta for no task', 'free activity',
   'task for marta on 2026-12-30',
-])('Of several new ones that were refused each comes back, one after the other: %s', async (purpose) => {
+])('Several refused new records are restored one after the other: %s', async (purpose) => {
   const names = ['Gazpacho', 'Salmorejo', 'Ajoblanco']
   const draft = `ana ${purpose}`
   for (const name of names) {

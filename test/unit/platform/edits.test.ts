@@ -5,7 +5,7 @@ import { isRecord } from '@/both/platform/selector'
 
 const travelled = <T>(value: T) => JSON.parse(JSON.stringify(value)) as T
 
-it('edits lead from any document to any other, and leave the first as it was', () => {
+it('Edits change any document into any other one, and leave the original as it is', () => {
   let seed = 1
   const below = (count: number) => (seed = (seed * 48271) % 2147483647) % count
   const some = <T>(make: () => T) => Array.from({ length: below(4) }, make)
@@ -32,7 +32,7 @@ it.each<[string, number[], Edit[]]>([
   ['at the start', [0, 1, 2, 3], [['splice', [], 0, 0, [{ n: 0 }]]]],
   ['out of the middle', [1, 3], [['splice', [], 1, 1, []]]],
   ['within an element', [1, 7, 3], [['put', [1, 'n'], 7]]],
-])('a change %s of a list leaves the other elements alone', (_, numbers, edits) => {
+])('A change %s of a list leaves the other elements alone', (_, numbers, edits) => {
   const before = [1, 2, 3].map((n) => ({ n }))
   expect(editsBetween(before, numbers.map((n) => ({ n })))).toEqual(edits)
   const after = sharing(before, edited(before, edits))
@@ -40,7 +40,7 @@ it.each<[string, number[], Edit[]]>([
   expect(after).toContain(before[2])
 })
 
-it.each([0, 1, chunkLength - 3])('chunks make up their message, whatever they cut through (%i)', (shift) => {
+it.each([0, 1, chunkLength - 3])('Chunks are joined to their message, even if they split a character (%i)', (shift) => {
   const message = `["${'x'.repeat(shift)}${'💪'.repeat(chunkLength)}"]`
   const join = chunkJoiner()
   const arrived = [...inChunks(message), '[]'].map((chunk) => join(Buffer.from(chunk).toString()))

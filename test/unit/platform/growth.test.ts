@@ -5,8 +5,8 @@ import { simpleItem } from '@/client/korvanaViews/loggedIn/professional/training
 import { pictureProblem } from '@/server/platform/files/pixels'
 
 /**
- * One thread serves everybody. What takes a moment for all that somebody may send would take it a hundred times over if
- * the time grew with the square of the size.
+ * One thread serves everybody. Work on the most that somebody may send has to take only a moment, and would take a
+ * hundred times as long if its time grew with the square of the size.
  */
 
 const exercise = simpleItem({ _id: 'a', name: 'Sentadilla', url: false, images: false })
@@ -16,7 +16,7 @@ it.each<[string, () => unknown]>([
   ['a picture of nothing but markers', () => pictureProblem('image/jpeg', Buffer.alloc(200_000, 0xff))],
   ['a workout of exercises without ids', () => withIds(Array.from({ length: 20_000 }, () => exercise))],
   ['a long list in which all has changed', () => edited(results(1), editsBetween(results(1), results(2)))],
-])('%s holds up nobody', (_, work) => {
+])('%s does not block the server', (_, work) => {
   const before = process.cpuUsage()
   work()
   const { user, system } = process.cpuUsage(before)

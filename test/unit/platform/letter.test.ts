@@ -3,7 +3,7 @@ import { letter } from '@/server/platform/mail/letter'
 
 const brand = { name: 'Estudio', address: 'https://a.example', logo: '', background: '#000000', text: '#ffffff' }
 
-it('What somebody has typed in lines is read in lines, and what he has left empty takes no room', () => {
+it('A mail keeps the line breaks that somebody has typed, and leaves out empty paragraphs', () => {
   const { html, text } = letter(brand, {
     subject: 'Sesión', greeting: 'Hola', paragraphs: ['Trae:\n- agua\n- <esterilla>\n', ''],
     button: { label: 'Ver', link: 'https://a.example/' }, note: '',

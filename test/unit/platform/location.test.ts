@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { withoutLocation } from '@/server/platform/files/location'
 
-/** Bytes are written as Latin-1 text here. */
+/** Returns bytes as Latin-1 text, in which all pictures are written here. */
 const hex = (digits: string) => Buffer.from(digits.replaceAll(' ', ''), 'hex').toString('latin1')
 const size = (bytes: number, length: number) => hex(length.toString(16).padStart(2 * bytes, '0'))
 const backwards = (text: string) => text.split('').toReversed().join('')
 
-/** Turned by a quarter, with a pointer to the place; and the same without it. */
+/** Metadata of a photo that is turned by a quarter: with a pointer to its location, and the same without. */
 const exif = `${hex('4949 2a00 08000000 0200 1201 0300 01000000 06000000 2588 0400 01000000 26000000 00000000')}Madrid`
 const turned = hex('4d4d 002a 00000008 0001 0112 0003 00000001 00060000 00000000')
 
@@ -24,7 +24,7 @@ const webp = (flags: string, ...parts: string[]) =>
   part('RIFF', `WEBP${part('VP8X', `${hex(flags)}123456789`)}${part('VP8 ', 'pixel')}${parts.join('')}`)
 
 const gifParts = (...parts: string[]) => [...parts, ''].map((data) => size(1, data.length) + data).join('')
-/** With a table of two colours for all frames, and one for each. */
+/** A GIF with a table of two colours for all frames, and one for each frame. */
 const gif = (...blocks: string[]) => `GIF89a${hex('0100 0100 80 00 00')}colour${blocks.join('')};`
 const frame = `,${hex('0000 0000 0100 0100 80')}colour${hex('02')}${gifParts('pixels', 'pixel')}`
 const remark = (kind: string, ...parts: string[]) => hex(`21${kind}`) + gifParts(...parts)
@@ -32,7 +32,7 @@ const [timing, repeated] = [remark('f9', 'time'), remark('ff', 'NETSCAPE2.0', 'e
 
 const box = (kind: string, data: string) => size(4, data.length + 8) + kind + data
 
-/** Its items lie one after the other behind the tables that tell their types and places. */
+/** An AVIF file. Its items follow one another, after the tables with their types and places. */
 function avif(...items: [type: string, data: string][]): string {
   const list = (entry: (index: number) => string) => size(2, items.length) + items.map((_, at) => entry(at)).join('')
   const data = (count: number) => items.slice(0, count).map(([, bytes]) => bytes).join('')
@@ -82,11 +82,11 @@ const pictures: [type: string, taken: string, served: string][] = [
   ],
 ]
 
-it.each(pictures)('%s loses its place, and keeps pixels, colours and orientation', (type, taken, served) => {
+it.each(pictures)('%s loses its location, and keeps pixels, colours and orientation', (type, taken, served) => {
   expect(withoutLocation[type]!(Buffer.from(taken, 'latin1')).toString('latin1')).toBe(served)
 })
 
-it.each(pictures)('%s loses it as well when the file is cut off', (type, taken) => {
+it.each(pictures)('%s loses its location even if the file is cut off', (type, taken) => {
   for (let length = 12; length < taken.length; length++) {
     expect(withoutLocation[type]!(Buffer.from(taken.slice(0, length), 'latin1')).includes('Madrid')).toBe(false)
   }
@@ -96,6 +96,6 @@ it.each([
   ['image/jpeg', jpeg(segment('db', '').repeat(100_000), segment('db', 'last'))],
   ['image/png', png(chunk('IDAT', '').repeat(100_000), chunk('IDAT', 'last'))],
   ['image/webp', webp('00', part('ALPH', '').repeat(100_000), part('ALPH', 'last'))],
-])('%s is not read to its end when it has more parts than any picture', (type, made) => {
+])('%s with more parts than any picture has is not read to its end', (type, made) => {
   expect(withoutLocation[type]!(Buffer.from(made, 'latin1')).includes('last')).toBe(false)
 })

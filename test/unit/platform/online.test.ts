@@ -10,7 +10,7 @@ async function after(seconds: number): Promise<boolean> {
   return isBarred.value
 }
 
-it('a network is blamed only once the connection has tried again while pages came through', async () => {
+it('The network is blamed only if the connection has failed again while pages could be loaded', async () => {
   vi.stubGlobal('fetch', () => new Promise((answer) => setTimeout(answer, 2000, { ok: true })))
   online.value = true
   await nextTick()

@@ -7,14 +7,14 @@ vi.mock('@/client/platform/device/database', () => ({
   keep: async (_: string, key: string, value?: object) => (value ? device.set(key, value) : device.delete(key)),
 }))
 
-it('A photo that was given up at signing out is named by nothing that waits, and never sent as nothing', async () => {
+it('Pending calls no longer name a photo that was given up when its owner signed out', async () => {
   const kept = (seed: string, args: unknown[], begun: object, value: object) =>
     device.set(seed, { seed, accountId: 'ana', at: 1, args, from: { draft: seed, begun, value } })
   const day = '2026-05-04'
   kept('set', ['ana', 'lost', null], { day, photos: {} }, { day, photos: { front: 'lost' } })
   kept('half', ['ana', 'lost', 'there'], { photos: {} }, { photos: { front: 'lost', side: 'there' } })
   kept('recipe', [{ name: 'Crema', images: ['lost', 'there'] }], { name: '' }, { name: 'Crema', photos: ['lost'] })
-  // As it began, and meant so.
+  // A call whose form was sent as it had been opened, on purpose.
   kept('session', ['ana', day], { day }, { day })
   await loseFiles('ana', ['lost'])
   expect([...device.values()]).toMatchObject([

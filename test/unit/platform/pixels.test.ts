@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { pictureProblem } from '@/server/platform/files/pixels'
 
-/** Numbers of so many bytes each, the highest byte first or last. */
+/** Writes numbers with so many bytes each. The highest byte comes first, and in `low` last. */
 const high = (length: number, ...values: number[]) => Buffer.concat(values.map((value) => {
   const bytes = Buffer.alloc(length)
   bytes.writeUIntBE(value, 0, length)
@@ -34,7 +34,7 @@ it.each<[string, string, (side: number) => string]>([
 it.each([
   ['a JPEG', 'image/jpeg', '\xff\x01'],
   ['an AVIF', 'image/avif', `ispe${gap(12)}`],
-])('%s of more parts than any picture has is refused', (_, type, part) => {
+])('%s with more parts than any picture has is refused', (_, type, part) => {
   const problemOf = (parts: number) => pictureProblem(type, Buffer.from(gap(2) + part.repeat(parts), 'latin1'))
   expect([problemOf(1000), problemOf(100_000)]).toEqual([undefined, expect.stringContaining('50 megapíxeles')])
 })

@@ -24,7 +24,7 @@ function passDays(count: number): void {
   for (const file of readdirSync(page)) utimesSync(join(page, file), 0, Date.now() / 1000 - count * day)
 }
 
-it('What open pages still load stays for a week after an update, however old its build is', async () => {
+it('After an update, files that open pages may still load are kept for a week, however old they are', async () => {
   expect(await build('index.html', 'may.js')).toEqual(['index.html', 'may.js'])
   passDays(30)
   expect(await build('index.html', 'june.js')).toEqual(['index.html', 'june.js', 'may.js'])

@@ -5,7 +5,7 @@ it.each([
   ['an address', () => new URL('smtp://ana:se#creto@mail.example')],
   ['what it failed on', () => { throw Object.assign(new Error('Bad row'), { code: '23514', detail: '(secreto)' }) }],
   ['a cause', () => { throw new Error('fetch failed', { cause: Object.assign(new Error('No'), { key: 'secreto' }) }) }],
-])('An error is told without the secret that it carries in %s', (_, fail) => {
+])('The log shows an error without the secret that it contains in %s', (_, fail) => {
   try {
     fail()
   } catch (error) {

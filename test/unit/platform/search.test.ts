@@ -24,14 +24,14 @@ it.each([
   ['press militar', []],
   ['', names],
   [' de ', names.filter((name) => name.includes(' de '))],
-])('%s finds what is meant', (typed, found) => expect(find(typed)).toEqual(found))
+])('A search for "%s" finds what is meant', (typed, found) => expect(find(typed)).toEqual(found))
 
-it('names that begin with the text come first, then those with the very word', () => {
+it('Names that begin with the typed text come first, then names that contain it as a whole word', () => {
   expect(find('barra')).toEqual(['Barra fija: dominadas', 'Press de banca con barra', 'Remo con barra', 'Embarrado'])
   expect(find('pan')).toEqual(['Pan integral', 'Pechuga empanada'])
 })
 
-it('a long text that was pasted is sought by its first words', () => {
+it('A long text that was pasted is searched by its first words', () => {
   const twelve = 'uno dos tres cuatro cinco seis siete ocho nueve diez once doce'
   expect(foundBy([twelve], `${twelve} trece`, String)).toEqual([twelve])
 })

@@ -10,19 +10,19 @@ afterAll(() => rmSync(DATA_DIR, { recursive: true }))
 const open = (SECRET_KEY = '', folder = '') =>
   openSecretKey({ SECRET_KEY, DATA_DIR: join(DATA_DIR, folder) }, async () => true)
 
-it('makes one key for all processes that start together, for its owner alone', async () => {
+it('Processes that start together create a single key, which only their user can read', async () => {
   const keys = await Promise.all(Array.from({ length: 10 }, () => open()))
   expect(new Set(keys.map((key) => key.sign('test', 'text'))).size).toBe(1)
   expect(statSync(join(DATA_DIR, 'secret.key')).mode & 0o777).toBe(0o600)
 })
 
-it('replaces no key that has gone while the data are still there', async () => {
+it('A lost key is not replaced while there is data', async () => {
   const settings = { SECRET_KEY: '', DATA_DIR: join(DATA_DIR, 'restored') }
   await expect(openSecretKey(settings, async () => false)).rejects.toThrow('recupérala de una copia de seguridad')
   expect(existsSync(settings.DATA_DIR)).toBe(false)
 })
 
-it('gives a text back only whole and to the same key', async () => {
+it('An encrypted text can be decrypted only if it is unchanged, and with the same key', async () => {
   const key = await open()
   const encrypted = key.encrypt('contraseña 🔑')
   expect((await open()).decrypt(encrypted)).toBe('contraseña 🔑')
@@ -35,7 +35,7 @@ it('gives a text back only whole and to the same key', async () => {
   expect(() => key.decrypt(changed.toString('base64url'))).toThrow('unable to authenticate')
 })
 
-it('knows its own signatures, each for its purpose', async () => {
+it('A signature is valid only for its text and its purpose', async () => {
   const key = await open()
   const signature = key.sign('files', 'text')
   expect(key.isSigned('files', 'text', signature)).toBe(true)

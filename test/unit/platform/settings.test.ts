@@ -9,7 +9,7 @@ it.each([
   [{ ROOT_URL: 'https://korvana.example/app' }, 'ROOT_URL: se espera una dirección sin ruta'],
   [{ ROOT_URL: 'https://korvana.example:84433' }, 'ROOT_URL: se espera una dirección sin ruta y, si lleva puerto'],
   [{ MAIL_URL: 'smtps://ana:cla#ve@mail.example:465' }, 'MAIL_URL: se espera una dirección como smtps://usuario'],
-  // Cut off at the sign, these would be fine: the server is called "ana", and its port is 12.
+  // If they were cut off at the sign, these addresses would be valid: the server would be "ana", and its port 12.
   [{ MAIL_URL: 'smtps://ana:12#3@mail.example:465' }, '# se escribe %23'],
   [{ DATABASE_URL: 'postgres://ana:12/3@localhost/korvana' }, 'DATABASE_URL: se espera una dirección como postgres:'],
   [{ DATABASE_URL: 'postgres://ana:12?3@localhost/korvana' }, '? %3F'],
@@ -20,7 +20,7 @@ it.each([
   [{ PRIVACY_URL: 'privacidad' }, 'PRIVACY_URL: se espera una dirección http o https, o una ruta'],
   [{ PUSH_KEY: 'clave' }, 'PUSH_APP_ID: los avisos en el móvil necesitan PUSH_APP_ID, PUSH_KEY'],
   [{ STRIPE_SECRET_KEY: 'sk_live_1' }, 'STRIPE_KEY, STRIPE_WEBHOOK_SECRET: los pagos con tarjeta necesitan'],
-])('%o is told', (environment, told) => {
+])('The operator is told what is wrong with the setting %o', (environment, told) => {
   expect(() => readSettings(environment)).toThrow(told)
 })
 
@@ -29,21 +29,21 @@ it.each([
   { MAIL_FROM: 'Korvana <hola@korvana.example>', ROOT_URL: 'http://localhost:3000' },
   { MAIL_URL: 'smtp://ana%40mail.example:%23%2F@mail.example:587?requireTLS=true' },
   { DATABASE_URL: 'postgres://korvana@localhost/korvana?host=%2Fvar%2Frun%2Fpostgresql' },
-  // What other programs are told.
+  // Settings of other programs.
   { HOSTS: 'a', NODE_VERSION: '20', PHP_VERSION: '8', LOGNAME: 'korvana', TIMEZONE: 'UTC', TIME_ZONE: 'Europe/Madrid' },
-])('%o is fine', (environment) => {
+])('The settings %o are accepted', (environment) => {
   expect(readSettings(environment).ROOT_URL).not.toMatch(/\/$/)
 })
 
 vi.mock('node:fs', () => ({ statfsSync: (folder: string) => ({ bavail: folder === 'full' ? 10 : 1e6, bsize: 4096 }) }))
 
-it('What does not open on a full disk is blamed on that, whatever it says', () => {
+it('If something does not open on a full disk, the operator is told that the disk is full', () => {
   const open = (folder: string) => () => blame('DATA_DIR', folder)(new Error('failed to initialize'))
   expect(open('full')).toThrow('DATA_DIR: el disco está lleno')
   expect(open('data')).toThrow('DATA_DIR: failed to initialize')
 })
 
-it('What the system or PostgreSQL refuses is told with what to do about it', async () => {
+it('Errors of the system and of PostgreSQL are explained to the operator', async () => {
   const taken = createServer().listen(0, '127.0.0.1')
   await once(taken, 'listening')
   const second = createServer().listen((taken.address() as AddressInfo).port, '127.0.0.1')
@@ -54,7 +54,7 @@ it('What the system or PostgreSQL refuses is told with what to do about it', asy
   expect(() => blame('DATABASE_URL')(wrongPassword)).toThrow('DATABASE_URL: PostgreSQL no acepta ese usuario')
 })
 
-it('A PostgreSQL that asks for a password which the address lacks is told so', async () => {
+it('The operator is told if PostgreSQL asks for a password that is missing in the address', async () => {
   const ask = (step: number, text: string) => {
     const [kind, size] = [Buffer.from('R'), Buffer.alloc(8)]
     size.writeInt32BE(8 + text.length)
@@ -75,6 +75,6 @@ it('A PostgreSQL that asks for a password which the address lacks is told so', a
   strict.close()
 })
 
-it.each([{ code: 'ENOSPC' }, { code: '53100' }, { errno: 51 }])('A full disk is called so (%o)', (error) => {
+it.each([{ code: 'ENOSPC' }, { code: '53100' }, { errno: 51 }])('The error %o is reported as a full disk', (error) => {
   expect(() => blame('DATA_DIR')(error as never)).toThrow('DATA_DIR: el disco está lleno. Libera espacio')
 })

@@ -8,7 +8,7 @@ import { hasStoodStill, recallStandstills } from '@/server/platform/limits/watch
 
 const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000)
 
-it('Whoever has stopped a server is refused by all for a day, however often they are restarted', async () => {
+it('A request that has hung a server is refused by all servers for a day, even after restarts', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => Date.now())
   const folder = mkdtempSync(join(tmpdir(), 'korvana-standstills-'))

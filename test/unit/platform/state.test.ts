@@ -11,7 +11,7 @@ class BrowserStorage {
   }
 }
 
-/** The page as it is after a reload, with one area loaded. */
+/** Loads the page's state as after a reload, with one area. */
 async function loadPage() {
   vi.resetModules()
   const { declareState, forgetAccount, persistent, temporary } = await import('@/client/platform/state')
@@ -28,7 +28,7 @@ async function loadPage() {
 
 beforeEach(() => vi.stubGlobal('localStorage', new BrowserStorage()))
 
-test('a reload keeps persistent values alone, and those of many keys apart', async () => {
+test('A reload keeps only persistent values, each under its own key', async () => {
   const before = await loadPage()
   before.state.subdomain = 'migym'
   before.state.rol = 'client'
@@ -43,7 +43,7 @@ test('a reload keeps persistent values alone, and those of many keys apart', asy
   expect(after.state['autosaveWorkout-two']).toBeUndefined()
 })
 
-test('signing out forgets the account, also for the next reload, and leaves what the device knows', async () => {
+test('Signing out deletes the values of the account, and keeps those of the device', async () => {
   const before = await loadPage()
   before.state['team-collaborators'] = []
   before.state['selected-chat'] = 'ana'
@@ -58,7 +58,7 @@ test('signing out forgets the account, also for the next reload, and leaves what
   expect(after.state.subdomain).toBe('migym')
 })
 
-test('signing out forgets what is stored for an area that this page never loaded', async () => {
+test('Signing out also deletes values of an area that this page has not loaded', async () => {
   const first = await loadPage()
   first.loadOtherArea()['draft-ana'] = 'Hola'
   expect((await loadPage()).loadOtherArea()['draft-ana']).toBe('Hola')
@@ -68,7 +68,7 @@ test('signing out forgets what is stored for an area that this page never loaded
   expect(second.loadOtherArea()['draft-ana']).toBeUndefined()
 })
 
-test('a broken stored value counts as absent and harms no other', async () => {
+test('A broken stored value counts as missing, and does not affect others', async () => {
   const before = await loadPage()
   before.state['team-collaborators'] = []
   before.state.subdomain = 'migym'
@@ -81,7 +81,7 @@ test('a broken stored value counts as absent and harms no other', async () => {
   expect(after.state.subdomain).toBe('migym')
 })
 
-test('works without the storage of the browser', async () => {
+test('State works even if the browser refuses its storage', async () => {
   const refuse = () => {
     throw new Error('refused')
   }
@@ -95,7 +95,7 @@ test('works without the storage of the browser', async () => {
   expect(state.subdomain).toBeUndefined()
 })
 
-test('a record that is changed in place and set again reaches its readers', async () => {
+test('Readers of a value see it change if it is changed in place and set again', async () => {
   const { state } = await loadPage()
   const marked = computed(() => state.weekDaysToRepeat?.filter(Boolean).length)
   expect(marked.value).toBeUndefined()

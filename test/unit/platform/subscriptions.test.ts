@@ -5,10 +5,10 @@ import { refusal, subscribe } from '@/client/platform/connection/subscriptions'
 
 vi.hoisted(() => vi.stubGlobal('navigator', {}))
 
-/** What the page has open at its server, each with the word that it is ready. */
+/** The page's open subscriptions, each with the callback that makes it ready. */
 const opened = vi.hoisted(() => new Map<string, () => void>())
 const refuse = vi.hoisted(() => new Map<string, (reason: string) => void>())
-/** The connection may be dead for a while before the page notices. */
+/** True while the connection is dead. The page may notice that only after a while. */
 const network = vi.hoisted(() => ({ isDead: false }))
 
 vi.mock('@/client/platform/connection/feeds', () => ({ onDevice: () => undefined }))
@@ -32,14 +32,14 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-/** Screens that come soon find what the last one had, so it is given up a while later. */
+/** Returns the open subscriptions after some time. A closed one stays open for a while, for the next screen. */
 async function later(): Promise<string[]> {
   await nextTick()
   await vi.advanceTimersByTimeAsync(5000)
   return [...opened.keys()]
 }
 
-test('a subscription whose arguments change keeps its documents until the next are there, and no longer', async () => {
+test('A subscription whose arguments change keeps its documents until the next ones arrive', async () => {
   const shown = ref('ana')
   const screen = effectScope()
   const { ready } = screen.run(() => subscribe('clientProfileByID', () => [shown.value]))!
@@ -51,7 +51,7 @@ test('a subscription whose arguments change keeps its documents until the next a
   opened.get('eva')!()
   expect(await later()).toEqual(['eva'])
 
-  // Another screen has it already.
+  // Another screen already has this subscription.
   const other = subscribe('clientProfileByID', ['leo'])
   opened.get('leo')!()
   shown.value = 'leo'
@@ -64,7 +64,7 @@ test('a subscription whose arguments change keeps its documents until the next a
   expect(await later()).toEqual([])
 })
 
-test('without a connection the next screen still finds what the last one has shown, if not as present', async () => {
+test('Without a connection, the next screen still finds the documents of the last one, as outdated ones', async () => {
   const list = subscribe('clientProfileByID', ['ana'])
   opened.get('ana')!()
   network.isDead = true
@@ -78,14 +78,14 @@ test('without a connection the next screen still finds what the last one has sho
   expect(await later()).toEqual([])
 })
 
-test('a refused list concerns the screen that waits for it, and no other', async () => {
+test('A refused subscription is reported only on the screen that waits for it', async () => {
   const everywhere = subscribe('clientProfileByID', ['ana'])
   refuse.get('ana')!('Mañana')
   expect(refusal.value).toBe('Mañana')
   const other = subscribe('clientProfileByID', ['eva'])
   expect(refusal.value).toBeUndefined()
   opened.get('eva')!()
-  // What still loads can only wait for the refused one.
+  // Every other list is ready, so the screen can only be waiting for the refused one.
   expect(refusal.value).toBe('Mañana')
   opened.get('ana')!()
   expect(refusal.value).toBeUndefined()

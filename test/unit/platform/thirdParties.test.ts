@@ -22,7 +22,7 @@ it.each([
   { path: '/Checkout-Form/Estudio', usual: sales, most: [...sales, 'cardPayment'] },
   { path: '/checkout-form/estudio/', usual: sales, most: [...sales, 'cardPayment'] },
   { path: '/checkout-pay-addon/estudio', usual: sales, most: [...sales, 'cardPayment'] },
-])('$path loads nothing from outside but $most', ({ path, usual, most }) => {
+])('$path loads nothing from other services than $most', ({ path, usual, most }) => {
   expect(servicesOn(path, nothingSet)).toEqual(usual)
   expect(servicesOn(path, everythingSet)).toEqual(most)
 })

@@ -8,7 +8,7 @@ const page = Object.assign(new EventTarget(), { hidden: false })
 vi.stubGlobal('document', page)
 afterEach(() => void vi.useRealTimers())
 
-it('the same toast does not pile up, and an error goes when something has gone well since', () => {
+it('A repeated toast is shown once, and an error disappears after a later success', () => {
   vi.useFakeTimers()
   const texts = () => toasts.value.map(({ text }) => text)
   for (let times = 0; times < 3; times++) {
@@ -23,7 +23,7 @@ it('the same toast does not pile up, and an error goes when something has gone w
   expect(texts()).toEqual([])
 })
 
-it('a toast that comes while the phone is in a pocket waits to be read', () => {
+it('A toast that appears while the phone is in a pocket stays until it can be read', () => {
   vi.useFakeTimers()
   page.hidden = true
   toast('Esta sesión ya no existe.', { kind: 'error' })
@@ -36,7 +36,7 @@ it('a toast that comes while the phone is in a pocket waits to be read', () => {
   expect(toasts.value).toEqual([])
 })
 
-it('the news that a change waits outlasts the one before it, which has arrived', async () => {
+it('The toast for a pending change is not removed with the one before it, whose change has arrived', async () => {
   vi.useFakeTimers()
   const change = (seed: string) => countLate({ seed } as KeptCall)
   const waits = () => toasts.value.length > 0

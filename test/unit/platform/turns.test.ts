@@ -13,7 +13,7 @@ const party = (name: string, address: string): Party => ({ name, address })
 const many = (count: number, addressOf: (place: number) => string) =>
   Array.from({ length: count }, (_, place) => party(`greedy${place}`, addressOf(place)))
 
-/** Has the thread for so many milliseconds. */
+/** Uses the thread for so many milliseconds. */
 function work(who: Party, time: number): void {
   clock += time
   use(who, time)
@@ -24,7 +24,7 @@ const ask = (turns: Turns, who: Party, time: number, done: () => void) => turns.
   done()
 })
 
-/** They ask so many questions at a time, without end. */
+/** Lets each of them run so many queries at a time, without end. */
 function askOn(turns: Turns, greedy: Party[], time: number, atOnce = 1): void {
   const again = (who: Party) => ask(turns, who, time, () => again(who))
   for (const who of greedy) for (let count = 0; count < atOnce; count++) again(who)
@@ -35,7 +35,7 @@ function goOnFor(turns: Turns, milliseconds: number): void {
   for (let time = clock; time < end; time = clock) turns.next()!()
 }
 
-/** The milliseconds until a page is open, which takes 30 where nobody else asks. */
+/** Returns the milliseconds until a page is open. It takes 30 if nobody else runs queries. */
 function open(turns: Turns, who: Party): number {
   const begin = clock
   for (let step = 0; step < 3; step++) {
@@ -61,13 +61,13 @@ it.each<[string, Party[]]>([
   }
 })
 
-it('A page opens soon beside 40 accounts that have only just come with slow questions', () => {
+it('A page opens soon beside 40 accounts that have just begun to run slow queries', () => {
   const turns = new Turns()
   askOn(turns, many(40, () => 'home'), 20, 50)
   expect(open(turns, party('honest', 'home'))).toBeLessThan(4000)
 })
 
-it('At home nobody waits for those who hold up his phone elsewhere', () => {
+it('People who slow down an account at one address do not delay it at another', () => {
   const turns = new Turns()
   askOn(turns, many(50, () => 'café'), 200)
   goOnFor(turns, 60_000)
@@ -75,8 +75,7 @@ it('At home nobody waits for those who hold up his phone elsewhere', () => {
   expect(open(turns, party('Laura', 'home'))).toBeLessThan(300)
 })
 
-it.each([1, 2])('Whoever has used much has his turn also among hundreds who ask for little without end, after a quiet \
-hour too, where %i are served at once', (places) => {
+it.each([1, 2])('An account that has used much time still gets its turn among hundreds (%i at once)', (places) => {
   const turns = new Turns(places)
   ask(turns, party('early', 'bakery'), 0, () => {})
   turns.next()!()
@@ -93,7 +92,7 @@ hour too, where %i are served at once', (places) => {
   expect(isServed).toBe(true)
 })
 
-it.each([1, 2])('Whoever has used much gets no more than a part of the time, where %i are served at once', (places) => {
+it.each([1, 2])('An account that has used much time gets only a part of it from then on (%i at once)', (places) => {
   const turns = new Turns(places)
   const used: Record<string, number> = {}
   const served: (() => void)[] = []
@@ -114,7 +113,7 @@ it.each([1, 2])('Whoever has used much gets no more than a part of the time, whe
   expect(used.greedy! / (clock - begin)).toBeLessThan(0.4)
 })
 
-it('Those who ask for little are served in the order of asking', () => {
+it('People with short queries are served in the order in which they ask', () => {
   const turns = new Turns()
   const names = Array.from({ length: 500 }, (_, place) => `person${place}`)
   const order: string[] = []
@@ -123,7 +122,7 @@ it('Those who ask for little are served in the order of asking', () => {
   expect(order).toEqual(names)
 })
 
-it('What runs beside others begins in turns too', async () => {
+it('Parallel work also begins in turns, so that a new account does not wait for a busy one', async () => {
   const packers = new FairSemaphore(2)
   const order: string[] = []
   const pack = (name: string) => packers.run({ name, address: name }, async () => void order.push(name))

@@ -11,7 +11,7 @@ const trainer = (accountId: string): Trainer =>
 const client = (accountId: string): Trainee =>
   ({ kind: 'client', accountId, clientId: accountId, teamId: 'team', trainerIds: [] })
 
-it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times that does not', () => {
+it('40 trainers with 2,000 clients can store the data of a day, but not a hundred times as much', () => {
   const limits = new Limits(1)
   const write = (caller: Trainer | Trainee, megabytes: number) =>
     usageOf(limits, caller, '')().write({ written: megabytes * 1024 * 1024, hasGrown: true })
@@ -27,7 +27,7 @@ it('An honest day of 40 coaches with 2,000 clients passes, and a hundred times t
   limits.close()
 })
 
-it('Made-up clients use up the day of their address, and not that of the studio', () => {
+it('Invented clients use up the limit of their address, and not that of the studio', () => {
   const limits = new Limits(1)
   const write = (caller: Trainer | Trainee) =>
     usageOf(limits, caller, '203.0.113.1')().write({ written: 100 * 1024 * 1024, hasGrown: true })
@@ -37,7 +37,7 @@ it('Made-up clients use up the day of their address, and not that of the studio'
   limits.close()
 })
 
-it('What a call writes after its first commit is counted, and no longer refused', () => {
+it('What a call writes after its first commit is counted, but not refused any more', () => {
   const limits = new Limits(1)
   const newCall = usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
   const call = newCall()
@@ -48,7 +48,7 @@ it('What a call writes after its first commit is counted, and no longer refused'
   limits.close()
 })
 
-it('Nobody waits longer because the time of day was set back', () => {
+it('Nobody waits longer for a limit because the clock was set back', () => {
   const limits = new Limits(1)
   const once = limit('once', { most: 1, per: 'minute', reason: '' })('somebody')
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)

@@ -20,18 +20,18 @@ const onScreen = <Opened>(open: () => Opened) => createApp({}).runWithContext(()
 
 interface Recipe { name: string; tags?: string[]; photo?: string }
 
-it('What was begun before an update comes back into a form that has gained a field', () => {
+it('A draft from before an update is restored in a form that has a new field since', () => {
   const draft: Omit<KeptDraft, 'at'> = { begun: { name: '', photo: 'old' }, value: { name: 'Gazpacho' } }
   keepDraft('ana recipe', draft)
   const initial = (): Recipe => ({ name: '', tags: [], photo: 'old' })
   const opened = onScreen(() => useDraft('recipe', initial, { what: 'esta receta' }))
-  // The photo had been taken out.
+  // The photo had been removed in the draft.
   expect(opened.value).toEqual({ name: 'Gazpacho', tags: [] })
   expect(opened.begun).toEqual({ name: '', photo: 'old', tags: [] })
   expect(opened.isRestored).toBe(true)
 })
 
-it('What was to make a deleted record anew, and is refused, waits behind another new one', async () => {
+it('A refused attempt to create a deleted record again is restored after another new record', async () => {
   const stored = shallowRef<Recipe | undefined>({ name: 'Gazpacho' })
   const record = () => stored.value
   const opened = onScreen(() =>
@@ -45,7 +45,7 @@ it('What was to make a deleted record anew, and is refused, waits behind another
   expect(nextDraft('ana recipe new')).toMatchObject({ value: { name: 'Salmorejo' }, refusal: 'Hoy no.' })
 })
 
-it('What is refused while the next change of its record goes out comes back after that, and with it', async () => {
+it('A change that is refused while the next one is sent is restored after that one, and includes it', async () => {
   const stored = shallowRef<Recipe>({ name: 'Gazpacho', photo: 'old' })
   const open = () => onScreen(() => useDraft(['recipe', '2'], (recipe?: Recipe): Recipe => ({ ...recipe! }), {
     what: 'esta receta', record: () => stored.value, follow: followUntouched,
@@ -64,7 +64,7 @@ it('What is refused while the next change of its record goes out comes back afte
   expect(open()).toMatchObject({ value: { name: 'Salmorejo', photo: 'new' }, refusal: 'Hoy no.' })
 })
 
-it('A deleted record is not gone once it was made anew, also by a call that gives it no id', async () => {
+it('A deleted record no longer counts as deleted once it was created again, even without a new id', async () => {
   const stored = shallowRef<Recipe | undefined>({ name: 'Gazpacho' })
   const record = () => stored.value
   const opened = onScreen(() =>

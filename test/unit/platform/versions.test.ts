@@ -15,7 +15,7 @@ it.each([
   ["somebody else's change", versionOf(stored), another, false],
   ['a change by a process of the version before', versionOf(stored), { ...stored, updatedAt: later }, false],
   ['the first change of all', versionOf({}), stored, false],
-])('An editor that saves meets %s', (_, opened, record, isSame) => {
+])('Saving a record refuses to overwrite only what others have changed since: %s', (_, opened, record, isSame) => {
   const save = () => expectOpened(record, opened)
   if (isSame) save()
   else expect(save).toThrow('Se han guardado otros cambios')

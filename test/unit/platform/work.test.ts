@@ -12,7 +12,7 @@ let time = 0
 beforeAll(() => void vi.spyOn(performance, 'now').mockImplementation(() => time))
 afterAll(() => void vi.restoreAllMocks())
 
-it('Time is paid by those whose work takes it, also where the answers for several come at once', async () => {
+it('Processor time counts for the requester whose work has used it, even if several are answered at once', async () => {
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
   const requesters = await Promise.all([200, 0, 100].map(async (milliseconds, place) => {
@@ -20,7 +20,7 @@ it('Time is paid by those whose work takes it, also where the answers for severa
     await goOn({ name: 'work', requester })
     if (place === 2) setTimeout(answer)
     await carriedOn(() => answered)
-    // Between these steps the others would come.
+    // Between these steps, the work of the others could run.
     for (let step = 0; step < 10; step++) {
       await Promise.resolve()
       time += milliseconds / 10

@@ -25,7 +25,7 @@ it.each([
   ['without the first week', withoutWeek(three, 1), 2, '1 t8, 8 t15'],
   ['without the middle one', withoutWeek(three, 2), 2, '7 t7, 8 t15'],
   ['without the only one', withoutWeek(firstWeeks(), 1), 0, ''],
-])('%s', (_, weeks, count, tasks) => {
+])('The weeks and tasks of a program are right: %s', (_, weeks, count, tasks) => {
   const upTo = (length: number) => Array.from({ length }, (__, index) => index + 1)
   expect(plan(weeks)).toBe(tasks)
   expect(weeks.map(({ weekNumber }) => weekNumber)).toEqual(upTo(count))

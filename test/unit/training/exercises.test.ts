@@ -11,19 +11,19 @@ it.each([
   ['https://www.youtube.com/live/aqz-KE_bpKQ?feature=share', 'aqz-KE_bpKQ'],
   ['https://www.youtube.com/watch?v=aqz-KE_bpK', false],
   ['https://www.youtube.com/watch?v=aqz-KE_bpKQQ', false],
-])('The video of %s', (link, id) => expect(videoIdOf(link)).toBe(id))
+])('The video id in %s is %s', (link, id) => expect(videoIdOf(link)).toBe(id))
 
 it.each([
   ['https://www.youtube.com/watch?list=PL1&v=aqz-KE_bpKQ', 'https://img.youtube.com/vi/aqz-KE_bpKQ/mqdefault.jpg'],
   ['https://youtu.be/../../a/b/c', 'https://img.youtube.com/vi/..%2F..%2Fa%2Fb%2Fc/mqdefault.jpg'],
   ['https://example.com/sentadilla', undefined],
-])('The still of %s', (link, still) => expect(videoStill(link)).toBe(still))
+])('The still picture for %s is %s', (link, still) => expect(videoStill(link)).toBe(still))
 
 it.each([
   ['video', { url: 'https://example.com', images: false }],
   ['image', { url: false, images: ['a'] }],
   ['none', { url: false, images: false }],
-] as const)('The choice "%s" decides what is stored, and is found again', (media, stored) => {
+] as const)('The choice "%s" decides which media an exercise stores, and is recognised later', (media, stored) => {
   const typed = { name: 'Remo', description: '', tags: ['Polea', 'polea'], url: ' https://example.com', images: ['a'] }
   const exercise = exerciseOf({ ...typed, media })
   expect(exercise).toMatchObject({ ...stored, tags: ['polea'] })
@@ -43,5 +43,5 @@ it.each<[Partial<Search>, string]>([
   [{ withCatalogue: false }, 'Burpees,Remo'],
   [{ tags: ['brazo', 'polea'] }, 'Remo,Tríceps (polea)'],
   [{ tags: ['brazo', 'polea'], combination: 'and' }, 'Tríceps (polea)'],
-])('Of all that the cache holds, %j finds %s', (search, names) =>
+])('A search in the cached exercises for %j finds %s', (search, names) =>
   expect(foundInLibrary({ ...newSearch(), ...search }, cached).map(({ name }) => name).join()).toBe(names))

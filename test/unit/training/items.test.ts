@@ -45,7 +45,7 @@ describe('the items of a workout', () => {
     expect(written(operations[operation](read(before)))).toBe(after)
   })
 
-  it('keep all that was typed on their way through supersets, and no result', () => {
+  it('keep everything that was typed when they join and leave a superset, but no results', () => {
     const squat = { ...exercise('A'), target: '8-12', sets: '5', notes: 'Lento' }
     const superset = grouped([exercise('B'), { ...squat, result: { sets: [] } }].map(selected))[0]!.item
     expect(superset).toMatchObject({ rounds: '5' })
@@ -59,25 +59,25 @@ describe('the items of a workout', () => {
     [['90', '30'], ['0', '90']],
     [['30', '60', '30'], ['0', '0', '60']],
     [['60', '0', '90'], ['0', '0', '90']],
-  ])('rest %j, as a superset at the end of its rounds: %j, and split again as before', (set, inRound) => {
+  ])('with the rests %j get %j in a superset, and their own again when it is split', (set, inRound) => {
     const superset = grouped(set.map((rest) => selected({ ...exercise('A'), rest })))[0]!.item
     const rests = (item: WorkoutItem) =>
       (item.type === 'superset' ? item.supersetExercises.map(({ supersetRest }) => supersetRest) : [])
     expect(rests(superset)).toEqual(inRound)
-    // One more exercise ends the round now.
+    // The added exercise is now the last one of a round.
     const larger = grouped([superset, exercise('B')].map(selected))[0]!.item
     expect(rests(larger)).toEqual(['0', ...inRound])
     expect(split([selected(larger)]).map(({ item }) => 'rest' in item && item.rest)).toEqual([...set, '30'])
   })
 
-  it('keep the rests that were set within a superset, and the one that ends its rounds, when one more joins', () => {
+  it('keep the rests within a superset, and the one at the end of its rounds, when another exercise joins', () => {
     const pair = grouped([exercise('A'), exercise('B')].map(selected))[0]!.item as SupersetItem
     pair.supersetExercises.forEach((member, at) => (member.supersetRest = ['15', '90'][at]!))
     const larger = grouped([pair, { ...exercise('C'), rest: '45' }].map(selected))[0]!.item as SupersetItem
     expect(larger.supersetExercises.map(({ supersetRest }) => supersetRest)).toEqual(['15', '0', '90'])
   })
 
-  it('draw an id again that another has', () => {
+  it('get another id if theirs is taken', () => {
     const random = vi.spyOn(Math, 'random').mockReturnValueOnce(0.5).mockReturnValueOnce(0.5).mockReturnValueOnce(0.25)
     const first = restItem([])
     expect([first.exerciseId, restItem([rowOf(first)]).exerciseId]).toEqual(['rest50000', 'rest25000'])
@@ -94,16 +94,16 @@ describe('the items of a workout', () => {
 
   it.each([
     ['12', '12'], ['', 1], ['0', 1], ['-2', 1], ['2.5', '2'], ['1e9', '100'],
-  ])('count %j as %j', (typed, stored) => {
+  ])('store the typed count %j as %j', (typed, stored) => {
     expect(countOf(typed)).toBe(stored)
   })
 
-  it('show a long rest as it is, also in the short list', () => {
+  it('offer a long rest as it is, even in the short list', () => {
     expect(restChoices('480', false).slice(-2).map(({ label }) => label)).toEqual(['5 min', '8 min'])
   })
 })
 
-it('carries an edit to the pending workouts of that name and client, from that day on', () => {
+it('Editing a workout includes the client\'s pending workouts of the same name from that day on', () => {
   const event = {
     _id: 'edited', clientId: 'marta', type: 'workout', title: 'Pierna', date: '2026-03-10', completed: false,
     createdAt: '2026-03-01',

@@ -7,7 +7,10 @@ import {
 } from '@/client/korvanaViews/loggedIn/professional/training/editor/items'
 import type { SimpleItem, WorkoutItem } from '@/collections/workouts'
 
-/** "A100=5+": an exercise, its target, what was logged of its one set, and its mark. Supersets stand in brackets. */
+/**
+ * Items are written as "A100=5+": an exercise, its target, the repetitions that were logged for its one set, and its
+ * mark. Supersets are in brackets.
+ */
 const marks = { completed: '+', missed: '-', pending: '' }
 
 function read(text: string): SimpleItem {
@@ -25,7 +28,7 @@ const written = (items: WorkoutItem[]) => items.map((item) => {
 
 const asked = (text: string) => text.split(' ').map(read)
 
-/** A trainer edits the planned workout in his editor. */
+/** Changes a planned workout as the trainer's editor does. */
 function edit(items: WorkoutItem[], change: (rows: Row[]) => Row[]): WorkoutItem[] {
   const draft = draftOf({ name: '', description: '', exercises: items })
   return workoutOf({ ...draft, rows: change(draft.rows) }).exercises
@@ -48,11 +51,11 @@ test.each([
   ['gone, and added again', (rows: Row[]) => [...rows.slice(1), rowOf(read('A60'))], 'A100=5 B A20=9', 'B A20=9 A60=5'],
   ['joined in a superset', group(0, 1), 'A100=5 B A20=9+', '(A100=5 B) A20=9+'],
   ['nothing', (rows: Row[]) => rows, 'A100 B=1- A20', 'A100 B=1- A20'],
-])('a plan changed by %s keeps what was logged with its exercise', (_, change, logged, expected) => {
+])('Logged sets stay with their exercise when the trainer changes the plan: %s', (_, change, logged, expected) => {
   const planned = asked('A100 B A20')
   const changed = withLogged(edit(planned, change), asked(logged))
   expect(written(changed)).toBe(expected)
-  // The server does it again with what the page has made of it.
+  // The server does the same again with the page's result.
   expect(written(withLogged(edit(planned, change), changed))).toBe(expected)
   expect(edit(planned, (rows) => rows)).toEqual(planned)
 })
@@ -63,7 +66,7 @@ test.each([
   ['emptied', '5', '', '7', ''],
   ['corrected on the other', '5', '5', '7', '7'],
   ['taken out of the plan', '5', undefined, '5', undefined],
-])('a set that is %s: it was "%s", here "%s" and elsewhere "%s"', (_, was, here, elsewhere, expected) => {
+])('A set that is %s is merged: it was "%s", here "%s" and elsewhere "%s"', (_, was, here, elsewhere, expected) => {
   const [first] = asked('A100')
   const items = (...reps: (string | undefined)[]): SimpleItem[] =>
     [{ ...first!, result: { sets: reps.flatMap((each) => (each === undefined ? [] : { reps: each, weight: '' })) } }]
@@ -71,7 +74,7 @@ test.each([
   expect(merged?.result).toEqual(items('1', expected)[0]?.result)
 })
 
-test('what was done of a superset outlasts it, also in parts', () => {
+test('Logged exercises of a superset are kept when the trainer changes or splits it', () => {
   const planned = edit(asked('A B C'), group(0, 1, 2))
   const log = (items: WorkoutItem[], member: number, reps: string) =>
     withSet(items, { position: 0, member, set: 0 }, { reps })

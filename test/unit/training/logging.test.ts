@@ -17,8 +17,8 @@ const logged = (all: WorkoutItem[]) =>
 const logAll = (all: WorkoutItem[], position: number, member = 0) =>
   [0, 1].reduce((copy, set) => withSet(copy, { position, member, set }, { reps: '8' }), all)
 
-test('each occurrence of an exercise keeps its own sets and its own mark', () => {
-  // As the state gives them back: no two items are one object.
+test('Each occurrence of an exercise in a workout keeps its own sets and mark', () => {
+  // Copied as by the state, so that no two items are the same object.
   let copy: WorkoutItem[] = JSON.parse(JSON.stringify(items))
   copy = withSet(copy, { position: 3, member: 0, set: 1 }, { reps: '9' })
   copy = withSet(copy, { position: 4, member: 1, set: 2 }, { weight: '7.5' })
@@ -38,7 +38,7 @@ test.each<[share: number | undefined, what: string, mark: (items: WorkoutItem[])
   [50, 'the button alone', (copy) => withStatus(copy, 0, 'completed')],
   [0, 'one exercise of the superset', (copy) => logAll(copy, 1, 0)],
   [100, 'every set of all', (copy) => logAll(logAll(logAll(copy, 0), 1, 0), 1, 1)],
-])('%s %% is done by who logs %s', (share, _, mark) => {
+])('%s %% of a workout is done after logging %s', (share, _, mark) => {
   expect(workoutCompliance(mark([thrust, superset(2, ['Hip thrust', '8', 0], ['Plancha', '', 30])]))).toBe(share)
 })
 
@@ -49,12 +49,12 @@ test.each<[position: number, what: string, mark: (items: WorkoutItem[]) => Worko
   [4, 'the second', (copy) => logAll(copy, 3)],
   [1, 'the last', (copy) => withStatus(copy, 4, 'completed')],
   [-1, 'all', (copy) => [1, 3, 4].reduce((all, position) => withStatus(all, position, 'completed'), copy)],
-])('it is the turn of item %i for who has logged %s', (position, _, mark) => {
+])('Item %i of a workout is next after logging %s', (position, _, mark) => {
   const marked = mark(JSON.parse(JSON.stringify(items)))
   expect(marked.findIndex((item) => item === turnOf(marked))).toBe(position)
 })
 
-test.each([[1, '1x5'], ['3', '1x5 2x5 x']])('stored sets are fitted to a plan of %s', (sets, expected) => {
+test.each([[1, '1x5'], ['3', '1x5 2x5 x']])('Stored sets are fitted to a plan of %s sets', (sets, expected) => {
   const result = { sets: [{ reps: '1', weight: '5' }, { reps: '2', weight: '5' }] }
   expect(logged(withAllSets([{ ...thrust, sets, result }]))).toEqual([expected])
 })
@@ -63,11 +63,11 @@ test.each([
   ['2030-01-01T11:02:03.900Z', '1 2 3'],
   ['2030-01-02T12:00:03.000Z', '26 0 3'],
   ['2030-01-01T09:00:00.000Z', '0 0 0'],
-])('from ten o\'clock to %s', (now, expected) => {
+])('The time from ten o\'clock to %s is "%s" in hours, minutes and seconds', (now, expected) => {
   expect(Object.values(elapsedSince('2030-01-01T10:00:00.000Z', Date.parse(now))).join(' ')).toBe(expected)
 })
 
-test('letters skip rests, begin again under a title and go on after Z', () => {
+test('Letters of exercises skip rests, begin again after a title and continue after Z', () => {
   expect(lettersOf([thrust, ...items])).toEqual(['A', '', 'A', '', 'B', 'C'])
   expect(lettersOf(Array.from({ length: 28 }, () => thrust)).slice(25)).toEqual(['Z', 'AA', 'AB'])
 })

@@ -21,7 +21,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it.each([false, true])('A workout lasts from its first start to its end (with something logged: %s)', (isLogged) => {
+it.each([false, true])('The duration of a workout counts from its first start (something logged: %s)', (isLogged) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-04T18:00:00Z') })
   beginLogging(event)
   vi.setSystemTime(Date.now() + 3_600_000)

@@ -6,10 +6,10 @@ import { type Platform, platformEndpoints } from './platform'
 import { decodeForm, routeIn, written } from './wire'
 
 export interface Request {
-  /** "POST /v1/customers" */
+  /** Method and path, such as "POST /v1/customers". */
   name: string
   headers: IncomingHttpHeaders
-  /** The body, or without one the query. */
+  /** The body, or the query if there is none. */
   form: string
 }
 
@@ -38,7 +38,7 @@ const inUse = refusal(409, 'idempotency_error', 'There is another request under 
 
 const expansions = z.array(z.string()).default([])
 
-/** Answers the requests of the package and of the card field. */
+/** Answers requests of the `stripe` package and of the card field. */
 export function openApi(platform: Platform, keys: { secret: string; publishable: string }) {
   const remembered = new Map<string, { request: string; answer: Answer }>()
 
@@ -53,7 +53,8 @@ export function openApi(platform: Platform, keys: { secret: string; publishable:
 
     const route = ofField ?? routeIn(endpoints, name)
     if (!route) throw invalid(`Unrecognized request URL (${name}).`, undefined, 404)
-    // The service would take a request that names no account for the platform's own. None of ours means that.
+    // The real service applies a request without this header to the platform's own account. Korvana never means that,
+    // so it is an error here.
     const desk = platform.desk(String(headers['stripe-account']))
     return json(200, written(route.entry(desk, given, route.id), platform.address, desk, expansions.parse(expand)))
   }
@@ -62,7 +63,10 @@ export function openApi(platform: Platform, keys: { secret: string; publishable:
     return given && name.startsWith('POST') ? `${String(account)} ${String(given)}` : undefined
   }
 
-  /** Of a request with a key the first answer holds, also that it broke down before or after it had taken effect. */
+  /**
+   * Answers a request. The first answer to an idempotency key is repeated, even if it was a breakdown before or after
+   * the request took effect.
+   */
   function answer(request: Request, fails?: 'before' | 'after'): Answer {
     const key = keyOf(request)
     const asked = `${request.name} ${request.form}`
@@ -84,7 +88,7 @@ export function openApi(platform: Platform, keys: { secret: string; publishable:
 
   return {
     answer,
-    /** Whoever asks with the same key before `work` is done hears that this is in use. */
+    /** Refuses other requests with the same idempotency key until `work` is done. */
     async holdKey(request: Request, work: Promise<unknown>): Promise<void> {
       const key = keyOf(request)
       const isFirst = !!key && !remembered.has(key)

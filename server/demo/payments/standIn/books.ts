@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import type Stripe from 'stripe'
 
-/** What the stand-in keeps of one account: of each kind of record some fields, as the package types them. */
+/** The data that the stand-in stores of an account. Each kind of record has some fields of the package's types. */
 
 type Some<T extends { id: string; object: string }, K extends keyof T> =
   Pick<T, 'id' | 'object' | K> & { created: number }
-/** Links are kept as ids; an answer expands those that were asked for. */
+/** Fields that contain the id of another record. An answer expands them if the request asks for it. */
 type Linked<K extends string> = Record<K, string>
 
 type SubscriptionItem = Pick<Stripe.SubscriptionItem, 'id' | 'current_period_start' | 'current_period_end'>
@@ -48,7 +48,7 @@ export interface Records {
 export type Kind = keyof Records
 export type AnyRecord = Records[Kind]
 
-/** Money that has left a card. */
+/** Money that was charged to a card. */
 export interface Charge {
   amount: number
   customer: string
@@ -58,16 +58,16 @@ export interface Charge {
 export interface Books {
   account: string
   chargesEnabled: boolean
-  /** The platform may act for it. */
+  /** True while the platform may act for the account. */
   isAuthorised: boolean
-  /** The oldest first. */
+  /** All records, the oldest first. */
   records: AnyRecord[]
-  /** Deleted coupons, which discounts go on naming. */
+  /** Deleted coupons, which discounts still refer to. */
   deleted: AnyRecord[]
   ledger: Charge[]
 }
 
-/** An answer that is not a success. */
+/** An error that the service answers with. */
 export class Failure extends Error {
   constructor(
     readonly status: number, readonly error: { type: string; code?: string; message: string; param?: string },
@@ -83,7 +83,7 @@ export const newId = (prefix: string) => `${prefix}_${randomBytes(10).toString('
 export const secretOf = (id: string) => `${id}_${newId('secret')}`
 export const seconds = (instant: string | number = Date.now()) => Math.floor(new Date(instant).getTime() / 1000)
 
-/** The books of one account, open at one moment. */
+/** Access to the data of one account, at one point in time. */
 export class Desk {
   constructor(
     readonly books: Books,
@@ -106,7 +106,7 @@ export class Desk {
     return record
   }
 
-  /** The fields that every record begins with. */
+  /** Returns the fields with which every record begins. */
   head<K extends Kind>(object: K, prefix: string) {
     return { id: newId(prefix), object, created: this.now }
   }

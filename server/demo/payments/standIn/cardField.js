@@ -22,7 +22,10 @@
     },
   ]
 
-  /** Apart from the page's own forms and styles, as the real one is in its frame. */
+  /**
+   * Creates the card field. A shadow root keeps it apart from the page's forms and styles, as a frame does the real
+   * one.
+   */
   function cardField() {
     const listeners = new Map()
     const host = document.createElement('div')
@@ -96,7 +99,7 @@
         .then((answer) => answer.json())
         .catch(() => ({ error: { type: 'api_connection_error', message: 'No hay conexión con el servicio de pagos.' } }))
 
-    /** Shows the question that the buyer's bank has about an intent, and gives what became of that. */
+    /** Asks the buyer in the bank's name about an intent, and returns the intent after the answer. */
     const confirm = async (path, secret, what) =>
       post(`${path}/:id/authenticate`, secret, { outcome: await askTheBank(what) })
 

@@ -1,4 +1,4 @@
-/** The service's own test cards, and what each does. Any other number is no card. */
+/** The service's own test cards, by what they do. All other numbers are invalid. */
 export const testCards = {
   pays: '4242424242424242',
   refusedAtOnce: '4000000000000002',

@@ -1,7 +1,7 @@
 import { type Desk, Failure, invalid, type Records, secretOf } from './books'
 import { kindOf, testCards } from './cards'
 
-/** What is there before anything is charged: prices, coupons, customers and their cards. */
+/** Records that exist before anything is charged: prices, coupons, customers and their cards. */
 
 export const addProduct = (desk: Desk, name: string, description?: string): Records['product'] =>
   desk.add({ ...desk.head('product', 'prod'), name, description: description ?? null })
@@ -33,7 +33,7 @@ export function checked(desk: Desk, coupon: Records['coupon']): Records['coupon'
   return coupon
 }
 
-/** A coupon counts as redeemed when it is put on something, paid or not. */
+/** Redeems a coupon, and returns its discount. The coupon counts as used even if nothing is paid. */
 export function redeem(desk: Desk, code?: string): string[] {
   if (code === undefined) return []
   const coupon = checked(desk, desk.get('coupon', code))
@@ -55,7 +55,7 @@ export function discounted(desk: Desk, cents: number, [discount]: string[]): num
 export const addCustomer = (desk: Desk, { name, email }: { name?: string; email?: string }): Records['customer'] =>
   desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null })
 
-/** The page's library shows these messages as they are, in the buyer's language. */
+/** An error about a card. The page shows its message as it is, so what buyers can see is in their language. */
 export const cardFailure = (code: string, message: string) => new Failure(402, { type: 'card_error', code, message })
 export const unexpected = (intent: 'setup_intent' | 'payment_intent') =>
   invalid('Se ha producido un error de procesamiento.', `${intent}_unexpected_state`)
@@ -86,7 +86,7 @@ export function confirmSetup(desk: Desk, setup: Records['setup_intent'], number:
   return setup
 }
 
-/** What the buyer answers when his bank asks whether the card is his. */
+/** Applies the buyer's answer to the bank's question whether the card is theirs. */
 export function authenticateSetup(setup: Records['setup_intent'], isApproved: boolean): Records['setup_intent'] {
   if (setup.status !== 'requires_action') throw unexpected('setup_intent')
   if (!isApproved) {

@@ -4,7 +4,7 @@ import * as catalogue from './catalogue'
 import * as invoices from './invoices'
 import * as subscriptions from './subscriptions'
 
-/** What may be asked of a connected account. A parameter that is not named here is refused, as the service does. */
+/** Requests about a connected account. Unknown parameters are refused, as the real service does. */
 
 export type Endpoint<At = Desk> = (at: At, given: unknown, id: string) => object
 
@@ -149,7 +149,7 @@ export const endpoints: Record<string, Endpoint> = {
   'POST /v1/subscriptions': endpoint({
     customer: text, default_payment_method: text, discounts, metadata,
     items: z.tuple([z.strictObject({ price: text })]),
-    // It plays no other, and the service has another by default.
+    // The only mode that the stand-in has. The real service uses another one by default.
     billing_mode: z.strictObject({ type: z.literal('classic') }),
     payment_behavior: z.literal('default_incomplete').optional(),
     trial_end: whole.optional(),
@@ -210,7 +210,7 @@ function bySecret<K extends 'setup_intent' | 'payment_intent'>(desk: Desk, kind:
 
 const bankAnswer = { client_secret: text, outcome: z.enum(['approved', 'denied']) }
 
-/** What the card field asks, with the publishable key and the secret of an intent. */
+/** Requests of the card field, with the publishable key and the secret of an intent. */
 export const cardFieldEndpoints: Record<string, Endpoint> = {
   'POST /v1/setup_intents/:id/confirm': endpoint(
     { client_secret: text, payment_method_data: z.object({ card: z.object({ number: z.string() }) }) },

@@ -12,15 +12,15 @@ export interface Event {
   data: { object: object }
 }
 
-/** Tells the platform what has happened, one event after the other, signed as the service signs. */
+/** Sends events to the platform's webhook, one after the other, and signed like those of the real service. */
 export class Events {
-  /** The platform's route. Without it events wait. */
+  /** The address of the webhook. Without it, events wait. */
   private route?: string
   private readonly waiting: Event[] = []
   private sending: Promise<unknown> = Promise.resolve()
-  /** All there have been, the oldest first. */
+  /** All events, the oldest first. */
   readonly all: Event[] = []
-  /** By it they come late, at once, in another order and twice. */
+  /** A source of random numbers. With it, events are late, simultaneous, in another order or repeated. */
   luck?: () => number
 
   constructor(private readonly secret: string) {}
@@ -34,7 +34,7 @@ export class Events {
     void this.sendTo(this.route)
   }
 
-  /** Sends those that wait, and all later ones; without a route, holds them back. Settles when none is on its way. */
+  /** Sends waiting and later events to `route`, or holds them back without one. Resolves when none is being sent. */
   async sendTo(route?: string): Promise<void> {
     this.route = route
     const { luck, waiting } = this
@@ -50,12 +50,12 @@ export class Events {
     if (sending !== this.sending) await this.sendTo(this.route)
   }
 
-  /** Those that wait never come. */
+  /** Drops the events that wait. */
   lose(): void {
     this.waiting.length = 0
   }
 
-  /** Tells it again unless it is answered with a success, but not for days. */
+  /** Sends an event, and repeats it until it is answered with a success, but not for days. */
   private async insist(route: string, event: Event): Promise<void> {
     for (let tries = 0; tries < 20; tries++) {
       const status = await this.post(route, event).catch(() => 0)
@@ -64,7 +64,7 @@ export class Events {
     }
   }
 
-  /** Gives the status of the answer. */
+  /** Sends an event once, and returns the status of the answer. */
   async post(route: string, event: Event, secret = this.secret, at = seconds()): Promise<number> {
     const body = JSON.stringify(event, null, 2)
     const signature = `t=${at},v1=${createHmac('sha256', secret).update(`${at}.${body}`).digest('hex')}`

@@ -35,7 +35,7 @@ const descriptions: Record<string, string> = {
   manual: 'Payment for Invoice', subscription_create: 'Subscription creation',
 }
 
-/** Less than a card can be charged counts as paid. */
+/** Finalises an invoice. It counts as paid if it is below 50 cents, which is less than a card can be charged. */
 export function finalise(desk: Desk, invoice: Invoice): Invoice {
   expectStatus(invoice, 'draft')
   const count = desk.all('invoice').filter(({ number }) => number).length + 1
@@ -63,7 +63,9 @@ const subscriptionOf = (desk: Desk, { parent }: Invoice) =>
 
 const mustConfirm = 'invoice_payment_intent_requires_action'
 
-/** Why a card does not pay by itself. Of a card that its bank has confirmed, it only asks a customer who is there. */
+/**
+ * Returns why a card does not pay by itself, if so. The bank of an `asksOnce` card asks only a customer who is there.
+ */
 export function refusalOf(card: Records['payment_method'], isAway: boolean): Failure | undefined {
   const kind = kindOf(card)
   if (kind === 'pays' || (kind === 'asksOnce' && isAway)) return undefined
@@ -84,7 +86,7 @@ export function pay(desk: Desk, invoice: Invoice, paymentMethod: string, isAway 
   throw refusal
 }
 
-/** What the buyer answers when his bank asks him. */
+/** Applies the buyer's answer to the bank's question about a payment. */
 export function authenticate(desk: Desk, intent: Records['payment_intent'], isApproved: boolean) {
   const invoice = desk.all('invoice').find(({ payments }) => payments.data[0]?.payment.payment_intent === intent.id)
   if (!invoice || intent.status !== 'requires_action') throw unexpected('payment_intent')
@@ -104,7 +106,7 @@ function fail(desk: Desk, invoice: Invoice, { error: { code } }: Failure): void 
   desk.tell('invoice.payment_failed', invoice)
 }
 
-/** Takes the money. The customer has confirmed it, if his bank wanted that. */
+/** Charges the card. If the bank wanted a confirmation, the customer has given it. */
 export function charge(desk: Desk, invoice: Invoice): Invoice {
   const intent = intentOf(desk, invoice)
   const { amount, customer, description } = intent
@@ -158,7 +160,7 @@ export function balance(desk: Desk) {
   return { object: 'balance', available: funds(true), pending: funds(false) }
 }
 
-/** Sends what is available to the bank, where it is some days later. */
+/** Sends the available balance to the bank, where it arrives some days later. */
 export function payOut(desk: Desk): void {
   const amount = balance(desk).available[0]?.amount ?? 0
   if (amount <= 0) return

@@ -6,7 +6,7 @@ import cardField from './cardField.js?raw'
 import { charge, expectStatus, linesOf } from './invoices'
 import type { Platform } from './platform'
 
-/** What people open of the stand-in in their browser. */
+/** Pages of the stand-in, which people open in their browser. */
 
 type Page = (platform: Platform, query: URLSearchParams, id: string) => Answer
 

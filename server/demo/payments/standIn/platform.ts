@@ -3,11 +3,11 @@ import { z } from 'zod'
 import { type Books, Desk, Failure, invalid, newId, seconds } from './books'
 import { type Endpoint, endpoint, text } from './endpoints'
 
-/** All accounts of the stand-in, and what the platform may ask in its own name. */
+/** All accounts of the stand-in, and the requests that the platform makes in its own name. */
 export class Platform {
-  /** Where it answers, once it does. */
+  /** The address of the stand-in, once it listens. */
   address = ''
-  /** The codes that trainers were sent back with, and their accounts. */
+  /** Accounts by the code with which their trainer was sent back to the platform. */
   readonly codes = new Map<string, string>()
 
   constructor(

@@ -13,8 +13,8 @@ import { routeIn } from './wire'
 /** A payment service on the loopback, for the tests and the demonstration. The real package talks to it. */
 
 /**
- * What goes wrong with a request: before or after it has taken effect, it gets an error, a cut line, no answer, or one
- * that never ends. A `late` effect comes when whoever asked for it has given up, and may have asked again.
+ * A fault in the answer to a request, before or after it has taken effect: an error, a closed connection, no answer, or
+ * one that never ends. With `late`, the request takes effect after the caller has given up, and perhaps repeated it.
  */
 export interface Trouble {
   when: 'before' | 'after' | 'late'
@@ -23,7 +23,7 @@ export interface Trouble {
 
 export type StandIn = Awaited<ReturnType<typeof startStandIn>>
 
-/** The card field asks from the platform's pages. */
+/** CORS headers, because the card field sends its requests from the platform's pages. */
 const openToPages = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': 'Authorization, *' }
 
 export async function startStandIn(accounts: Books[] = []) {
@@ -74,14 +74,14 @@ export async function startStandIn(accounts: Books[] = []) {
   return {
     platform,
     events,
-    /** The settings of a server that is to use it. */
+    /** The settings of a server that uses this stand-in. */
     environment: {
       STRIPE_ADDRESS: platform.address,
       STRIPE_KEY: keys.publishable,
       STRIPE_SECRET_KEY: keys.secret,
       STRIPE_WEBHOOK_SECRET: keys.signing,
     },
-    /** Decides from now on what goes wrong with each request; without a rule, nothing. */
+    /** Sets the rule that says which requests have a fault. Without a rule, none has. */
     trouble: (rule: typeof troubleWith = () => undefined) => void (troubleWith = rule),
     async close() {
       await events.sendTo(undefined)

@@ -3,12 +3,12 @@ import { type Desk, Failure, invalid, newId, type Records, seconds } from './boo
 import { cardFailure, cardOf, discounted, redeem, redeemedCoupon } from './catalogue'
 import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'
 
-/** The life of a subscription. */
+/** Subscriptions, from their first invoice to their end. */
 
 type Subscription = Records['subscription']
 export type Line = [description: string, amount: number, discountable?: boolean]
 
-/** It ends on the day of the anchor, also if it begins in a month that has no such day. */
+/** Returns the period from `start` to the anchor's day of a month, even if it begins in a month without that day. */
 export function periodFrom(start: number, { recurring }: Records['price'], anchor = start) {
   const first = new Date(anchor * 1000).toISOString()
   let end = start
@@ -30,7 +30,7 @@ function bill(desk: Desk, subscription: Subscription, reason: Records['invoice']
   return finalise(desk, invoice)
 }
 
-/** Tells whether nothing is left to pay. */
+/** Charges an open invoice. Returns true if nothing is left to pay. */
 function collect(desk: Desk, subscription: Subscription, invoice: Records['invoice'], isAway = true): boolean {
   try {
     if (invoice.status === 'open') pay(desk, invoice, subscription.default_payment_method, isAway)
@@ -50,7 +50,7 @@ interface Terms {
   metadata?: Record<string, string>
 }
 
-/** Its first invoice waits to be paid, unless it begins with a trial. */
+/** Creates a subscription. Its first invoice has still to be paid, unless it begins with a trial. */
 export function subscribe(
   desk: Desk, { customer, card, coupon, trialEnd, metadata = {}, ...terms }: Terms,
 ): Subscription {
@@ -96,11 +96,11 @@ export interface Change {
   isProrated: boolean
   extras: Line[]
   isAway: boolean
-  /** If the card does not pay by itself, invoice and change wait for the customer. */
+  /** True if invoice and change wait for the customer when the card does not pay by itself. */
   isPatient: boolean
 }
 
-/** With a card that does not pay nothing changes. A trial that goes on is worth nothing, and settles nothing. */
+/** Changes the price, or nothing if the card does not pay. In a trial that goes on, nothing is charged or credited. */
 export function changePrice(desk: Desk, subscription: Subscription, change: Change): void {
   const [item] = subscription.items.data
   const price = desk.get('price', change.price)
@@ -137,7 +137,7 @@ export function cancel(desk: Desk, subscription: Subscription): Subscription {
   return subscription
 }
 
-/** What happens when a period is over: the subscription ends, or is charged for the next. */
+/** Ends a period. The subscription ends too, or is charged for the next period. */
 export function endPeriod(desk: Desk, subscription: Subscription): void {
   expectLive(subscription)
   if (subscription.cancel_at_period_end) return void cancel(desk, subscription)

@@ -1,9 +1,9 @@
 import { isRecord } from '@/both/platform/selector'
 import type { Desk } from './books'
 
-/** How the service's requests and answers are written. */
+/** The format of the service's requests and answers. */
 
-/** `items[0][price]=x` is a list of records. */
+/** Decodes a form, in which `items[0][price]=x` is a list of records. */
 export function decodeForm(form: string): Record<string, unknown> {
   const root: Record<string, unknown> = Object.create(null)
   for (const [name, value] of new URLSearchParams(form)) {
@@ -24,7 +24,7 @@ function withLists(value: unknown): unknown {
   return '0' in value ? entries.map(([, inner]) => inner) : Object.fromEntries(entries)
 }
 
-/** The entry of a table like `{ 'GET /v1/coupons/:id': … }` that a request means, and the id in its path. */
+/** Finds the entry for a request in a table like `{ 'GET /v1/coupons/:id': … }`, and the id in its path. */
 export function routeIn<T>(table: Record<string, T>, request: string): { entry: T; id: string } | undefined {
   for (const [pattern, entry] of Object.entries(table)) {
     const match = new RegExp(`^${pattern.replace(':id', '([^/]+)')}/?$`).exec(request)
@@ -40,7 +40,7 @@ function expanded(desk: Desk, value: unknown, [key, ...rest]: string[]): unknown
   return key && isRecord(record) ? { ...record, [key]: expanded(desk, record[key], rest) } : record
 }
 
-/** Links are ids, and an invoice's payments are left out, unless the request has asked for more. */
+/** Encodes an answer. Links are ids and an invoice's payments are left out, unless the request expands them. */
 export function written(answer: object, address: string, desk?: Desk, expand: string[] = []): string {
   const whole = expand.reduce<unknown>((value, path) => (desk ? expanded(desk, value, path.split('.')) : value), answer)
   return JSON.stringify(whole, (key, value: unknown) => {
