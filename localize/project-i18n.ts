@@ -1,4 +1,7 @@
-/** Only the layout in `imports/templates/classic/` uses this, and it is not built: screens hold their own texts. */
+/**
+ * Texts in several languages. Only the layout in `imports/templates/classic/` uses them, and it is not built: screens
+ * contain their own texts.
+ */
 
 import en from './i18n/en.json'
 import es from './i18n/es.json'
@@ -16,8 +19,8 @@ interface Catalogue {
 /** The catalogues that come with the page. */
 export const catalogues: Record<string, Catalogue> = { en, es }
 
-/** Its text stands in where a language has none. */
+/** The language whose texts are used where another one has none. */
 export const fallbackLanguage = 'en'
 
-/** Any other language may be chosen too: its catalogue is asked for here, as `<code>.json`. */
+/** The address of the catalogues of all other languages, as `<code>.json`. */
 export const filesRoute = '/localize/i18n/'

@@ -1,9 +1,10 @@
 /**
- * Opens a client's app from her device, until her login ends. Anybody else hears from it that there is no line. It knows
- * no version itself: each lies in a cache of its own, which holds the page only once all its files are there.
+ * The service worker. Opens a client's app from her device until her login ends, and tells all others that they are
+ * offline. It does not depend on the page's version: each version has its own cache, which contains the page only once
+ * all its files are there.
  */
 
-/** The screens of somebody who is signed in as a client, as the table of routes has them. */
+/** The paths of all screens for signed-in clients, as in the table of routes. */
 const ownPages = new RegExp(`^/(${[
   '', 'dashboard-cliente', 'dashboard-cliente-pasado', 'chat', 'entrenamiento', 'opciones-cliente', 'gestionar-suscripción',
   'documentos', 'planes-cliente', 'productos-cliente', 'historico-bonos-cliente', 'productos-comprados-cliente',
@@ -12,11 +13,11 @@ const ownPages = new RegExp(`^/(${[
   'sesiones-cliente', 'recetario', 'receta/[^/]+', 'registrar-actividad-fisica', 'ver-actividad-fisica/[^/]+',
   'sesiones-video', 'sesiones-video/[^/]+', 'reserva-sesiones',
 ].join('|')})/?$`, 'i')
-/** Any of them has the settings, the policy and the files of all. */
+/** The page that is stored for all these paths. Its settings, policy and files are the same for each of them. */
 const page = '/dashboard-cliente'
 
 const week = 7 * 86_400_000
-/** A dead connection must not keep anybody waiting. */
+/** Milliseconds. A dead connection must not keep anybody waiting. */
 const patience = 4000
 const mostPictures = 300
 
@@ -47,7 +48,7 @@ async function open(event) {
   const kept = await newest()
   if (!kept) return fetchPage(event.request)
   event.waitUntil(renew().catch(() => {}))
-  // The server may have forgotten the files and the calls of a page so old.
+  // The server may no longer support the files and the calls of such an old page.
   const isOld = Date.now() - Date.parse(kept.headers.get('date')) > week
   const present = isOld && await fetch(page, { signal: AbortSignal.timeout(patience) })
     .then(async (answer) => listIn(await answer.clone().text()) && answer, () => {})
@@ -58,8 +59,8 @@ const fetchPage = (request) => fetch(request).catch(() =>
   new Response(offlinePage, { headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
 
 /**
- * Colours and shapes as the page has them. It looks itself whether there is a line again: of one that was dead, or of a
- * server that has restarted, browsers tell nothing.
+ * The page for people who are offline, in the colours and shapes of the app. It checks by itself whether the server
+ * answers again, since browsers do not report the end of a dead connection or of a server's restart.
  */
 const offlinePage = `<!doctype html>
 <html lang="es">
@@ -79,22 +80,22 @@ const offlinePage = `<!doctype html>
   wait()
 </script>`
 
-/** Where the page names the files that a device keeps. */
+/** Returns the address of the list of files to store, which the page contains. */
 const listIn = (text) => /name="device-files" content="([^"]+)"/.exec(text)?.[1]
 
 /**
- * A filter on the line may answer in the server's place: with a page, a word or nothing, and with status 200. Web servers
- * call a script "text/javascript" or, as nginx does, "application/javascript".
+ * True if the server itself has sent the file. A filter in the network may answer in its place: with a page, a word or
+ * nothing, and with status 200. Scripts are "text/javascript" or, from nginx, "application/javascript".
  */
 const isFile = (answer) => /javascript|css|image|font/.test(answer?.headers.get('content-type'))
 
-/** Workers before this one have kept such answers. */
+/** Returns a stored file. It is checked, since earlier versions of this worker have stored answers of filters. */
 async function keptFile(file) {
   const kept = await caches.match(file, { ignoreVary: true })
   return isFile(kept) ? kept : undefined
 }
 
-/** In the order in which they came: a device's clock may have been ahead. */
+/** Returns the names of the stored versions, oldest first. Not sorted by date: a device's clock may have been ahead. */
 const versions = async () => (await caches.keys()).filter((name) => name.startsWith('version '))
 
 async function newest() {
@@ -107,37 +108,40 @@ async function newest() {
 let renewing
 const renew = () => (renewing ??= fetchNewer().finally(() => (renewing = undefined)))
 
-/** The next opening shows it. Open pages go on with their own files, so the one before stays until the next. */
+/**
+ * Stores the newest version, which the next opening shows. The one before it stays until another version comes, since
+ * open pages still use its files.
+ */
 async function fetchNewer() {
   const answer = await fetch(page, { cache: 'no-cache' })
   if (!answer.ok) return
   const text = await answer.clone().text()
-  // One that broke off.
+  // Deletes versions whose download was interrupted.
   for (const name of await versions()) if (!await (await caches.open(name)).match(page)) await caches.delete(name)
   const earlier = await versions()
   const latest = earlier.length && await caches.open(earlier.at(-1))
-  // With the date on which it was still the newest.
+  // Stored again, with the date on which it was still the newest.
   if (latest && text === await (await latest.match(page)).text()) return latest.put(page, answer)
   const list = listIn(text)
   if (!list) return
   const cache = await caches.open(`version ${new Date().toISOString()}`)
   const files = await (await fetch(list)).json()
   await Promise.all(files.map(async (file) => {
-    // What is built has another name whenever it is different.
+    // A built file has another name whenever its content is different.
     const kept = file.startsWith('/assets/') && await keptFile(file)
     const fetched = kept || await fetch(file, { cache: 'no-cache' })
     if (!fetched.ok || !isFile(fetched)) throw new Error(`${file}: ${fetched.status}`)
     await cache.put(file, fetched)
   }))
-  // Last: a version without its page is none.
+  // The page comes last, because only a version with its page is complete.
   await cache.put(page, answer)
   await Promise.all(earlier.slice(0, -1).map((name) => caches.delete(name)))
   if (latest) for (const client of await clients.matchAll()) client.postMessage('newer')
 }
 
 /**
- * Kept once they have been seen: files never change under their id. A large one also serves lists, and offline a small
- * one is better than none.
+ * Returns a picture, and stores it: a file never changes under its id. A large picture also serves for lists, and
+ * offline a small one is better than none.
  */
 async function picture(request) {
   const large = request.url.replace(/\?small$/, '')
@@ -145,16 +149,16 @@ async function picture(request) {
   if (kept) return kept
   const answer = await fetch(request).catch(() => undefined)
   if (!answer) return await caches.match(`${large}?small`, { ignoreVary: true }) ?? Response.error()
-  // Another tab may be a trainer's: what he sees of his clients is not for this device.
+  // Another tab may belong to a trainer, and this device must not store what he sees of his clients.
   const isForTrainer = answer.headers.get('x-reader') === 'trainer'
-  // After a sign-out this worker serves the open page to its end, and keeps nothing more.
+  // There are no versions after a sign-out. The worker then still serves the open page, but stores nothing more.
   if (answer.status === 200 && isFile(answer) && !isForTrainer && (await versions()).length) {
     await (await caches.open('pictures')).put(request, answer.clone())
   }
   return answer
 }
 
-/** One after the other, since whoever is using the page needs the connection more. The oldest make room. */
+/** Fetches pictures one by one, since the open page needs the connection more. Deletes the oldest if too many. */
 async function fetchPictures(addresses) {
   await renewing
   for (const address of addresses) await picture(new Request(address))
@@ -167,7 +171,7 @@ async function fetchPictures(addresses) {
 async function forget() {
   const clear = async () => Promise.all((await caches.keys()).map((name) => caches.delete(name)))
   await clear()
-  // And what was being fetched meanwhile.
+  // Again, for what was still being fetched.
   await renewing?.catch(() => {})
   await clear()
 }

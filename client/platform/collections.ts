@@ -8,8 +8,8 @@ import type { Cached } from './connection/cache'
 import { cache } from './connection/page'
 
 /**
- * The documents that this page has received, by collection. Reading is reactive; nothing is written here: every change
- * is a method of the server.
+ * The documents that this page has received, by collection. Reading is reactive. Nothing is written here: every change
+ * is a call to the server.
  */
 export const Addons = cache.collection('addons')
 export const CalEvents: Cached<EventRow> = cache.collection('calEvents')
@@ -30,7 +30,7 @@ export const Recipes = cache.collection('recipes')
 export const VideoSessions = cache.collection('videoSessions')
 export const Workouts: Cached<WorkoutRow> = cache.collection('workouts')
 
-/** Kept by the server alone; no page receives them. */
+/** Collections that only the server has. No page receives their documents. */
 export const Activity = cache.collection('activity')
 export const ConsentsLog = cache.collection('consentsLog')
 export const Leads = cache.collection('leads')

@@ -1,12 +1,12 @@
-/** What people press quickly on purpose: fields, and what is marked for it, such as the arrows that turn pages. */
+/** Elements that people press quickly on purpose: fields, and `data-quick`, such as arrows that turn pages. */
 const quick = 'input, label, select, textarea, [data-quick]'
 
-/** Phones count every tap as a first one, so fingers are counted here: by milliseconds and pixels from tap to tap. */
+/** Milliseconds and pixels between the taps of a double tap at most. Phones count every tap as a first one. */
 const doubleTap = { pause: 350, distance: 24 }
 
 /**
- * What takes its row away, and brings the next one under the pointer. Who presses twice means one row, and who goes on
- * pressing one after the other: by the milliseconds since the last that went.
+ * Buttons that remove their row, which moves the next one under the pointer. A second press within so many milliseconds
+ * after a removal is a double tap, and a later one is meant for the next row.
  */
 const removal = { mark: '[data-removes-row]', pause: 250 }
 
@@ -14,12 +14,12 @@ const hits = (press: MouseEvent | undefined, what: string) =>
   press?.target instanceof Element && press.target.closest(what) !== null
 
 /**
- * What a press changes lies under the finger at once, so the second half of a double tap would meet what it did not
- * mean. On the whole page it presses nothing, unless both halves hit what is `quick`. Nor does a tap that has opened
- * something already when its finger was lifted, as on a calendar's day: its click comes after that, and would close it.
+ * Ignores the second tap of a double tap on the whole page, unless both taps hit `quick` elements: the first one may
+ * have changed what is under the finger. Also ignores the click of a tap that has opened something already when the
+ * finger was lifted, as on a calendar's day: the click comes later, and would close it.
  */
 export function dropSecondTaps(): void {
-  /** Until its click. */
+  /** The latest press, until its click. */
   let down: PointerEvent | undefined
   let last: { press: MouseEvent; isQuick: boolean; removedAt?: number } | undefined
 
@@ -31,12 +31,12 @@ export function dropSecondTaps(): void {
   }
 
   addEventListener('pointerdown', (press) => (down = press), { capture: true })
-  // A mouse would mark the text that has come under it.
+  // A double click of a mouse would select the text that is now under the pointer.
   addEventListener('mousedown', (press) => {
     if (press.detail > 1 && hits(last?.press, 'a, button') && !hits(press, quick)) press.preventDefault()
   }, { capture: true })
   addEventListener('click', (press) => {
-    // The keyboard's, or one that a press of a label or a button has made.
+    // A click without a count comes from the keyboard, or follows from a press on a label or a button.
     if (!press.detail) return
     const isSecond = isSecondTap(press)
     const mayRepeat = !isSecond || !!last?.isQuick

@@ -1,4 +1,4 @@
-/** Reads what changes by itself while a page stays open, and at once when somebody comes back to it. */
+/** Calls `read` each minute, and when somebody comes back to the page. For what changes by itself, such as the date. */
 export function eachMinute(read: () => void): void {
   setInterval(read, 60_000)
   document.addEventListener('visibilitychange', read)

@@ -3,8 +3,8 @@ import { serverAnswers } from './connection/online'
 import { toast } from './dialogs/toasts'
 
 /**
- * A screen's files are fetched when it is first shown. That fails offline, and on a page that was opened before
- * the server got a new version. The first is told; the second is cured by loading the page anew.
+ * Handles a failure to load the files of a screen, which are fetched when it is first shown. Offline it shows a
+ * message. If the server has got a new version since the page was opened, it loads the page again.
  */
 export function mindMissingFiles(router: Router): void {
   const failures = new WeakSet<Error>()
@@ -12,7 +12,7 @@ export function mindMissingFiles(router: Router): void {
 
   router.onError(async (error, to, from) => {
     if (!failures.has(error) || from === START_LOCATION) return console.error(error)
-    // The connection may be dead without anybody knowing yet, and a page that is given up then does not come back.
+    // The connection may be lost without the browser knowing yet, and a page that is left then cannot be loaded again.
     const answers = await serverAnswers()
     if (router.currentRoute.value !== from) return
     if (answers) location.assign(location.origin + to.fullPath)

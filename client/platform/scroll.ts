@@ -1,6 +1,6 @@
 import { type Router, type RouterScrollBehavior, START_LOCATION } from 'vue-router'
 
-/** How far down each screen was when it was left. */
+/** Pixels by which each screen was scrolled when it was left. */
 const leftAt = new Map<string, number>()
 let moves = 0
 
@@ -12,17 +12,23 @@ export function rememberScrolling(router: Router): void {
   })
 }
 
-/** A screen begins at its top, unless one returns: by Back, or from a screen whose path continues its own. */
+/**
+ * Scrolls to the top of a screen, or to where it was left if the person returns: by Back, or from a screen whose path
+ * continues its own.
+ */
 export const scrollBehavior: RouterScrollBehavior = async (to, from, saved) => {
   const top = saved?.top ?? (from.path.startsWith(`${to.path}/`) ? leftAt.get(to.path) : undefined)
-  // A section that a link names comes to stand under the top bar.
+  // Scrolls to the section that the link names, just below the top bar.
   if (top === undefined && to.hash) return { el: to.hash, top: 64, behavior: 'smooth' }
-  // The first screen is there already, and to ask for it would only hold it up.
+  // The first screen is at its top already, and scrolling would only delay it.
   if (top === undefined) return from !== START_LOCATION && { top: 0, behavior: 'instant' }
   return await grownTo(top) && { top, behavior: 'instant' }
 }
 
-/** Waits a while for the rows that make the screen so long. Tells whether the person has stayed put meanwhile. */
+/**
+ * Waits up to 3 seconds for the rows that make the screen long enough. Returns false if the person has done something
+ * meanwhile, and must not be moved.
+ */
 async function grownTo(top: number): Promise<boolean> {
   const move = moves
   const deadline = performance.now() + 3000

@@ -2,14 +2,14 @@ import { shallowReactive } from 'vue'
 import { withStorage } from './device/storage'
 
 /**
- * What screens hand to each other. An area declares the keys that it owns, and reads and writes them as the fields of
- * a reactive record; `undefined` clears one.
+ * Declares state that screens share. An area declares the keys that it owns, and reads and writes them as the fields of
+ * a reactive record. `undefined` deletes one.
  *
  *     export const chatState = declareState({ 'selected-chat': persistent<string>() })
  *     chatState['selected-chat'] = client._id
  *
- * A key keeps a copy, so that a record changed afterwards changes here only when it is set again. Values are plain
- * data, as documents are. A name that ends in `*` stands for many keys, such as one for each calendar event.
+ * Values are plain data, as documents are. They are copied, so a record that changes afterwards has to be set again. A
+ * name that ends in `*` stands for many keys, such as one for each calendar event.
  */
 export function declareState<Keys extends Record<string, Key<unknown>>>(keys: Keys): State<Keys> {
   const values = shallowReactive(new Map<string, unknown>(storedValues(keys)))
@@ -36,7 +36,7 @@ export function declareState<Keys extends Record<string, Key<unknown>>>(keys: Ke
   })
 }
 
-/** What belongs to the account is forgotten at sign-out, what belongs to the device stays. */
+/** The owner of a key. Values of the account are deleted at sign-out, and values of the device stay. */
 type Owner = 'account' | 'device'
 
 interface Key<Value> {
@@ -48,7 +48,7 @@ interface Key<Value> {
 
 export const temporary = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: false, belongsTo })
 
-/** Survives a reload. */
+/** Declares a key whose value survives a reload. */
 export const persistent = <Value>(belongsTo: Owner = 'account'): Key<Value> => ({ isPersistent: true, belongsTo })
 
 type Names<Declared> = Declared extends `${infer Start}*` ? `${Start}${string}` : Declared
@@ -56,7 +56,7 @@ type State<Keys extends Record<string, Key<unknown>>> = { [K in keyof Keys as Na
 
 const forgetters: (() => void)[] = []
 
-/** Clears what belongs to the account, at sign-out: also what is stored for areas that this page has not loaded. */
+/** Deletes all values of the account at sign-out, including those of areas that this page has not loaded. */
 export function forgetAccount(): void {
   for (const forget of forgetters) forget()
   withStorage((storage) => {
@@ -70,7 +70,7 @@ function keyOf(keys: Record<string, Key<unknown>>, name: string): Key<unknown> |
 }
 
 const valuePrefix = 'state.'
-/** Beside each stored value of the account, for a page that does not know the key. */
+/** The prefix of a mark beside each stored value of the account, for pages that do not know the key. */
 const accountMark = 'state-of-account.'
 
 function store(name: string, belongsTo: Owner, text: string | undefined): void {

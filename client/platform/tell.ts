@@ -1,20 +1,20 @@
 import { ref, watch } from 'vue'
 
 /**
- * What is being read aloud, for `AppAnnouncer`. It goes again: whenever a dialog closes, browsers tell screen readers
- * anew of all live regions on the page behind.
+ * The texts that screen readers are reading, for `AppAnnouncer`. They are removed again, since browsers report all live
+ * regions of the page once more whenever a dialog closes.
  */
 export const told = ref<string[]>([])
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Reads it aloud, once. */
+/** Makes screen readers read a text, once. */
 export function tell(text = ''): void {
   told.value.push(text)
   clearTimeout(timer)
   timer = setTimeout(() => (told.value = []), 5000)
 }
 
-/** For whoever does not see that something is under way. What is quick is told by its outcome. */
+/** Tells screen readers that something takes longer than a second. What is quicker is told by its result. */
 export const tellWhile = (isUnderWay: () => boolean | undefined, text: string) =>
   watch(isUnderWay, (isWaiting, _, onCleanup) => {
     if (!isWaiting) return

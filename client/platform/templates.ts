@@ -1,8 +1,8 @@
 import { type Component, markRaw, shallowReactive, shallowRef } from 'vue'
 
 /**
- * Layouts, screens and bundles of dialogs by their name; each is loaded when it is first shown. Whoever adds some
- * extends this interface by them, so that a name compiles only while a file stands behind it.
+ * The names of layouts, screens and bundles of dialogs, which are loaded when they are first shown. Code that adds some
+ * also extends this interface, so that only the names of existing files compile.
  */
 export interface Templates {}
 
@@ -14,20 +14,20 @@ type Loader = () => Promise<{ default: Component }>
 const loaders = new Map<string, Loader>()
 const loaded = shallowReactive(new Map<TemplateName, Component>())
 
-/** Gives their names. */
+/** Adds templates, and returns their names. */
 export function addTemplates<Name extends string>(added: Record<Name, Loader>): Name[] {
   for (const name in added) loaders.set(name, added[name])
   return Object.keys(added) as Name[]
 }
 
-/** The template, once it has been loaded. */
+/** Returns a template, once it has been loaded. */
 export const template = (name: TemplateName): Component | undefined => loaded.get(name)
 
 export async function loadTemplate(name: TemplateName): Promise<void> {
   if (!loaded.has(name)) loaded.set(name, markRaw((await loaders.get(name)!()).default))
 }
 
-/** The route that a person is waiting for: `AppProgress` tells so, and the menus mark it already. */
+/** The route that is being loaded. `AppProgress` shows a progress bar, and the menus mark the route already. */
 export const awaited = shallowRef<{ name: string }>()
 
 export async function awaitScreen(name: string, files: Promise<unknown>): Promise<void> {
@@ -36,7 +36,7 @@ export async function awaitScreen(name: string, files: Promise<unknown>): Promis
   try {
     await files
   } finally {
-    // Who has gone elsewhere meanwhile no longer waits for this one.
+    // Unless the person has gone to another screen meanwhile.
     if (awaited.value === screen) awaited.value = undefined
   }
 }

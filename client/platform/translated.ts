@@ -1,10 +1,10 @@
 /**
- * Browsers translate the page for people who know little Spanish. They put nodes of their own in the place of its
- * texts, and Vue would go on writing into texts that nobody sees any more. So a text that changes takes its place back,
- * where it is translated anew.
+ * Keeps texts up to date on a page that the browser translates, for people who know little Spanish. The browser
+ * replaces the page's text nodes by its own, and Vue would go on writing into nodes that nobody sees any more. So a
+ * text node that changes is put back, and the browser translates it again.
  */
 
-/** The texts that went together, each with what stands in its place. */
+/** Text nodes that were removed together, each with the node that has replaced it. */
 type Exchange = [Text, ChildNode][]
 const exchanges = new WeakMap<Node, Exchange>()
 
@@ -25,11 +25,11 @@ new MutationObserver((changes) => {
   }
 }).observe(document, { childList: true, subtree: true })
 
-/** Safari takes all texts of an element away, in any order, before it adds its own. */
+/** Finds Safari's replacements. It removes all text nodes of an element, in any order, before it adds its own. */
 function exchangeIn(target: Node, changes: MutationRecord[]): Exchange {
   const present = [...target.childNodes]
   const former: Node[] = [...present]
-  // Back to what was there before.
+  // Undoes the changes one by one, to find the former child nodes.
   for (const { addedNodes, removedNodes, nextSibling } of changes.toReversed()) {
     const end = nextSibling ? former.indexOf(nextSibling) : former.length
     former.splice(end - addedNodes.length, addedNodes.length, ...removedNodes)
@@ -47,7 +47,8 @@ Object.defineProperty(Text.prototype, 'nodeValue', {
   set(this: Text, text: string | null) {
     nodeValue.set!.call(this, text)
     if (this.parentNode) return
-    // Another language may have another order, and nobody knows whose each of Safari's is: all go back.
+    // All text nodes of the element are put back: another language may have another order, and Safari does not show
+    // which of its nodes replaces which.
     for (const [own, standIn] of exchanges.get(this) ?? []) standIn.replaceWith(own)
   },
 })

@@ -1,7 +1,7 @@
 import { afterAll, afterEach } from 'vitest'
 import { closeBrowser, endPages } from './support'
 
-/** Files share the support's module, which is loaded once: what each of them ends with stands here. */
+/** Cleans up after each test and each file. Not in `support.ts`, which is loaded only once for all files. */
 
 afterEach(endPages)
 afterAll(closeBrowser)

@@ -1,14 +1,14 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 
-/** What people do and see on any screen, by the words that stand on it. */
+/** Helpers for what people do and see on any screen, which find elements by their texts. */
 
 export const button = (within: Page | Locator, name: string | RegExp) =>
   within.getByRole('button', { name, exact: true })
 
 export const press = (within: Page | Locator, name: string | RegExp) => button(within, name).click()
 
-/** With the mouse, which stays where it is while rows come and go under it. */
+/** Clicks with the mouse, which stays where it is while rows come and go under it. */
 export async function clickOn(target: Locator, times: number, pause: number): Promise<void> {
   const { mouse } = target.page()
   await target.hover()
@@ -20,8 +20,8 @@ export async function clickOn(target: Locator, times: number, pause: number): Pr
 }
 
 /**
- * Phones tell of each tap as of a first one; the next meets what the former has brought under the finger. By their own
- * clock 200 ms lie between them, however long the page is busy.
+ * Taps like a finger: each tap hits what the one before has brought under it, and counts as a first one, as on phones.
+ * By the times of the events, 200 ms lie between two taps, however long the page is busy.
  */
 export const tapQuickly = (target: Locator, times = 2) =>
   target.evaluate(async (element, times) => {
@@ -48,13 +48,13 @@ export const sees = (page: Page, text: string) => page.getByText(text).first().w
 const waits = 'está a salvo en este dispositivo'
 
 /**
- * What the page says of a change that went well. A busy machine may take more than two seconds for it: then the page
- * says that it waits.
+ * Finds the message after a successful change. A busy machine may need more than two seconds for it: the page then says
+ * that the change is waiting.
  */
 export const newsOf = (page: Page, success: string): Locator =>
   page.getByText(success).or(page.getByText(waits)).first()
 
-/** The page has said so, and the server has the change. The news is taken away, so that the next is seen. */
+/** Waits until the page reports success and the server has the change. Closes the message, so that the next is seen. */
 export async function told(page: Page, success: string): Promise<void> {
   const news = newsOf(page, success)
   await news.waitFor()
@@ -63,7 +63,7 @@ export async function told(page: Page, success: string): Promise<void> {
   await news.waitFor({ state: 'hidden' })
 }
 
-/** Closes the news that have one of these texts. */
+/** Closes the messages that contain one of these texts. */
 export const takeAway = (page: Page, ...texts: string[]) =>
   page.evaluate((texts) => {
     dispatchEvent(new Event('pointerdown'))
@@ -72,7 +72,7 @@ export const takeAway = (page: Page, ...texts: string[]) =>
     }
   }, texts)
 
-/** Gives what a screen reader says by itself from the next document on. */
+/** Returns a function that tells what a screen reader has read by itself, from the next document on. */
 export async function listen(page: Page): Promise<() => Promise<string[]>> {
   await page.addInitScript(() => {
     const heard: string[] = []
@@ -95,7 +95,10 @@ export const path = (page: Page) => new URL(page.url()).pathname
 export const mayReload = (page: Page) =>
   page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
 
-/** Loads the page anew. From the answered call on it hears nothing more of the server, which still hears the page. */
+/**
+ * Reloads the page. Once the returned function is called, the page receives nothing more from the server, which still
+ * receives everything from the page.
+ */
 export async function withFailingLine(page: Page): Promise<() => void> {
   let hears = true
   let connected = () => {}
@@ -113,7 +116,7 @@ export async function withFailingLine(page: Page): Promise<() => void> {
   return () => void (hears = false)
 }
 
-/** As a phone ends it: without a word to the page. */
+/** Ends the page as a phone does, without any event. */
 export async function crash(page: Page): Promise<void> {
   const inspector = await page.context().newCDPSession(page)
   const ended = new Promise((resolve) => page.once('crash', resolve))
@@ -121,7 +124,7 @@ export async function crash(page: Page): Promise<void> {
   await ended
 }
 
-/** What pages have left on the device, in one of the stores of their database. */
+/** Returns what pages have left on the device, in one of the stores of their database. */
 export const onDevice = <Value>(page: Page, store: 'calls' | 'drafts' | 'feeds' | 'files') =>
   page.evaluate(async (store) => {
     const finished = <Result>(request: IDBRequest<Result>) => new Promise<Result>((resolve, reject) => {
@@ -134,16 +137,16 @@ export const onDevice = <Value>(page: Page, store: 'calls' | 'drafts' | 'feeds' 
     database.close()
     return keys.map((key, index): [string, unknown] => [String(key), values[index]])
   }, store).catch((error: Error) => {
-    // A browser that blocks cookies keeps nothing.
+    // A browser that blocks cookies has no database.
     if (!error.message.includes('SecurityError')) throw error
     return []
   }) as Promise<[key: string, value: Value][]>
 
-/** What somebody enters reaches the device a moment after the last key. */
+/** Waits until a draft with this text is on the device, which takes a moment after the last key. */
 export const keptDraft = (page: Page, text: string): Promise<void> =>
   expect.poll(async () => JSON.stringify(await onDevice(page, 'drafts'))).toContain(text)
 
-/** The page has stayed open, and is looked at again at this time. */
+/** Returns to the page at this time, as if it had stayed open until then. */
 export async function comeBackAt(page: Page, time: Date): Promise<void> {
   await page.clock.setFixedTime(time)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))

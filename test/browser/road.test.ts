@@ -9,16 +9,16 @@ import { payWith } from './payments/cardPage'
 import { keepsNothing, type Own } from './somebodysOwn'
 import { openPage, signIn } from './support'
 
-/** From an empty database to a client who trains, through the screens alone: Hugo at his desk, Nora on her phone. */
+/** From an empty database to a client who trains, by the screens alone: Hugo on his computer, Nora on her phone. */
 
 const stripe = await testStripe('discreet')
-// Started as a real one is, so that it has the catalogues of exercises and foods.
+// Started like a real server, so that it has the catalogues of exercises and foods.
 const server = await startTestServer({ page: 'build/page', idle: false }, stripe.environment)
 await stripe.events.sendTo(`${server.address}/api/stripe`)
 afterAll(() => server.close())
 
 const lavender = '#A159FF'
-/** What is planned for it is still to come if midnight passes on the way. */
+/** For everything that is planned, so that it is not past if midnight passes during the test. */
 const tomorrow = dayjs().add(1, 'day')
 
 it('A trainer opens his studio, wins a client, and sees all that she does as she does it', async () => {
@@ -27,7 +27,7 @@ it('A trainer opens his studio, wins a client, and sees all that she does as she
   await tellsWhoHeIsAndChoosesHisBrand(hugo)
   await connectsPayments(hugo)
 
-  // Back from the payment service, he stays on this one page to the end.
+  // After the payment service, his page is never loaded again until the end.
   const loadedAnew: string[] = []
   hugo.on('domcontentloaded', () => loadedAnew.push(hugo.url()))
   await makesAPlan(hugo)
@@ -84,7 +84,7 @@ async function connectsPayments(hugo: Page) {
   await follow(hugo, 'Pagos y planes')
   await hugo.getByText('Crea aqui tu cuenta de pagos').click()
   await follow(hugo, 'Crear la cuenta')
-  // Each page that his browser loads begins with nothing.
+  // A browser that stores nothing loses the login with each page that it loads.
   if (keepsNothing('studio')) await signIn(hugo, 'hugo@example.com', password)
   await sees(hugo, 'No hay transacciones que mostrar')
   await hugo.waitForLoadState()
@@ -257,7 +257,7 @@ async function writesToHim(nora: Page, hugo: Page) {
   await nora.locator('.message', { hasText: 'Dos kilos más.' }).waitFor()
 }
 
-/** Somebody new. */
+/** Opens the page in the browser of a new person. */
 const arrive = (path: string, width: number, own: Own) => openPage({ address: server.address, path, width, own })
 
 const wearsHisColour = (page: Page) =>
@@ -274,7 +274,7 @@ async function opensHerFile(hugo: Page) {
   await hugo.getByRole('table').getByRole('link', { name: 'Nora Gil', exact: true }).click()
 }
 
-/** On the last day of a month it may lie beyond the calendar's sheet. */
+/** Turns to the next month if tomorrow is not on the calendar, as on the last day of some months. */
 async function turnsToTomorrow(hugo: Page) {
   await hugo.getByRole('row', { name: 'Semana' }).first().waitFor()
   const name = new RegExp(`^${tomorrow.toDate().toLocaleDateString('es', { dateStyle: 'long' })}`)

@@ -8,20 +8,20 @@ import { findChromium, findFirefox, findWebKit } from '../programs'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** The browser's program. */
+    /** The path of Chromium. */
     chromium: string
-    /** The program of the other engine, which `engines/` drives. */
+    /** The path of the other browser, which the tests in `engines/` control. */
     engine: string
-    /** Will say where the demonstration is served. */
+    /** The path of a file, which will contain the demonstration's address. */
     demo: string
-    /** Of everybody in it. */
+    /** The password of everybody in the demonstration. */
     password: string
   }
 }
 
 const password = 'entrenar'
 
-/** The built page on a server with the demonstration's data, for all browser tests. */
+/** Builds the page and serves it with the demonstration's data, for all browser tests. */
 export default function startBrowser(project: TestProject): () => Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-demo-'))
   const file = join(folder, 'address')
@@ -34,7 +34,7 @@ export default function startBrowser(project: TestProject): () => Promise<void> 
   const server = startCompanion(['sh', '-c', program, process.execPath], {
     env: { PORT: '0', DEMO_PASSWORD: password, LIMIT_FACTOR: '1000', TZ: 'Europe/Madrid' },
   })
-  // The people are told last.
+  // The people are printed last, so the first "@" means that the server is ready.
   const started = server.printed(/Korvana: (\S+)[^]*@/).then(([, address = '']) => bring(file, address))
 
   return async () => {

@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { setClock } from '../clock'
 import { luckOf } from '../luck'
 
-/** What browsers and networks do to a page behind its back. */
+/** Ways in which browsers and networks interfere with a page, by kind. */
 
 const kinds = [
   ['Chrome translates', 'Safari translates'],
@@ -14,11 +14,11 @@ const kinds = [
 ] as const
 type Manner = (typeof kinds)[number][number]
 
-/** Main roads, which take turns: in every run each kind of browser walks one of them at least. */
+/** Tests of main tasks, which take turns: in every run, each kind of interference occurs in at least one of them. */
 const roads = ['studio', 'first client', 'booking', 'diet', 'planning'] as const
 type Road = (typeof roads)[number]
 
-/** A browser with this manner, or with the one that this road meets today. */
+/** An interference, or a test that gets one of them in this run. */
 export type Own = Manner | Road
 
 const luck = luckOf('browsers')
@@ -30,14 +30,14 @@ function mannerOf(own: Own): Manner {
   return place < 0 ? own as Manner : manners[(turn + place) % manners.length]!
 }
 
-/** Of the same day: whoever lives in another one sees what is planned for that. */
+/** The hour that a wrong clock shows. The day is right: on another day, other plans would be shown. */
 const wrongHour = Math.floor(luck() * 24)
-/** Until his device has heard the right time. */
+/** Steps of two seconds until the device's clock is set right. */
 const turnsUntilSet = 1 + Math.floor(luck() * 20)
 
 export const keepsNothing = (own: Own | undefined): own is Own => !!own && mannerOf(own) === 'keeps nothing'
 
-/** Opens the path in a browser of somebody's own. */
+/** Opens the path in a browser with this interference. */
 export async function openOwn(page: Page, own: Own, path: string): Promise<void> {
   const manner = mannerOf(own)
   await page.addInitScript(extend)
@@ -55,7 +55,10 @@ export async function openOwn(page: Page, own: Own, path: string): Promise<void>
   else await page.goto(path)
 }
 
-/** Behind a network that refuses the page's socket, or lets it open and carries nothing. Who reads so takes another. */
+/**
+ * Opens the path in a network that refuses the page's WebSocket, or opens it and carries nothing. Once the page has
+ * said so, the person changes to another network.
+ */
 async function openBarred(page: Page, path: string, refuses: boolean): Promise<void> {
   let isBarred = true
   await page.routeWebSocket('**/socket', (socket) => {
@@ -74,7 +77,7 @@ async function openBarred(page: Page, path: string, refuses: boolean): Promise<v
   await expect.poll(wait).toBe(0)
 }
 
-/** Extensions put elements of their own into the page and its forms. */
+/** Simulates a browser extension, which adds elements to the page and its forms. */
 function extend(): void {
   new MutationObserver(() => {
     for (const parent of document.querySelectorAll(':is(body, form):not(:has(> an-extension))')) {
@@ -83,7 +86,10 @@ function extend(): void {
   }).observe(document, { childList: true, subtree: true })
 }
 
-/** Chrome puts elements in the place of texts, and Safari other texts: of a whole paragraph at once. */
+/**
+ * Simulates a translation by the browser. Chrome replaces text nodes by elements, and Safari by other text nodes, a
+ * whole paragraph at once.
+ */
 function translate(isChrome: boolean): void {
   const translated = new WeakSet<Node>()
   const waiting = new Set<Text>()
@@ -103,12 +109,12 @@ function translate(isChrome: boolean): void {
     const places = [...waiting].filter(({ isConnected }) => isConnected)
       .map((text) => ({ text, parent: text.parentNode!, next: text.nextSibling }))
     waiting.clear()
-    // In any order.
+    // In reverse, since the order can be any.
     for (const { text } of places.toReversed()) {
       const standIn = new Text(text.data)
       translated.add(standIn)
       standIns.set(text, standIn)
-      // What the page writes from now on has to be seen.
+      // Reports an error if the page changes a text that is no longer shown.
       new MutationObserver(() => {
         const isStale = standIn.isConnected && !text.isConnected
         if (isStale) console.error(`Who translates reads "${standIn.data}" for "${text.data}"`)
@@ -135,14 +141,14 @@ function translate(isChrome: boolean): void {
   }).observe(document, { childList: true, characterData: true, subtree: true })
 }
 
-/** Some password managers fill in without a word to the page. */
+/** True in half of the runs: some password managers fill in fields without any event. */
 const isFilledSilently = luck() < 0.5
 export function fillIn(field: Locator, text: string): Promise<void> {
   if (!isFilledSilently) return field.fill(text)
   return field.evaluate((input: HTMLInputElement, all) => void (input.value = all.slice(0, input.maxLength)), text)
 }
 
-/** Who blocks cookies blocks all that a page keeps. */
+/** Simulates a browser that blocks cookies, and with them all storage. */
 function keepNothing(): void {
   function refuse(): never {
     throw new DOMException('The operation is insecure.', 'SecurityError')

@@ -7,34 +7,34 @@ import { type TeamFields, testTeam } from '../server/team'
 import { fillIn, keepsNothing, openOwn, type Own } from './somebodysOwn'
 
 interface Look {
-  /** Of the window; a phone's unless given. */
+  /** Pixels of the window. A phone's by default. */
   width?: number
   height?: number
   path?: string
-  /** Of a server of the test's own; the demonstration's unless given. */
+  /** The address of the test's own server. The demonstration's by default. */
   address?: string
-  /** Faults that the test is about. */
+  /** Errors in the page that the test is about. */
   expected?: RegExp
-  /** What the page finds stored, as after a sign-in. */
+  /** A login that the page finds stored, as after a sign-in. */
   login?: Login
-  /** The device keeps the app from some seconds after a client has opened it. That doubles what her page costs. */
+  /** True if the device stores the app, some seconds after a client has opened it. This doubles what her page costs. */
   kept?: boolean
-  /** The page stays open for the following tests of the file. */
+  /** True if the page stays open for the next tests of the file. */
   lasting?: boolean
-  /** The browser is somebody's own, and behaves as people's do. */
+  /** An interference by the browser or the network, as people have it. */
   own?: Own
-  /** For what is about movement. Elsewhere nothing moves: that takes a quarter less of the machine. */
+  /** True for tests of animations. Elsewhere there are none, which takes a quarter less of the machine. */
   moving?: boolean
 }
 
-/** What browsers say of a connection that is gone, for `expected`. */
+/** Errors that browsers report when a connection is lost, for `expected`. */
 export const lineFaults = /ERR_|fetch|CLOSING or CLOSED/
 
-/** Where the demonstration is served. */
+/** The address of the demonstration. */
 export const demo = (await brought(inject('demo'))).toString()
-/** Of the same site, where logins are stored, but without the app. */
+/** An address of the same site, with its stored login, but without the app. */
 export const besideApp = '/favicon.png'
-/** Everybody's in the demonstration, whose people are in server/demo/people.ts. */
+/** The password of everybody in the demonstration, whose people are in `server/demo/people.ts`. */
 export const password = inject('password')
 
 const browserArguments = [
@@ -42,9 +42,9 @@ const browserArguments = [
   '--disable-component-update',
   '--disable-sync',
   '--no-first-run',
-  // There is none, and a stand-in for it costs more than drawing without.
+  // There is no GPU here, and simulating one costs more than rendering without.
   '--disable-gpu',
-  // A microphone that beeps, and somebody who allows its use.
+  // A simulated microphone that beeps, and the permission to use it.
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
   // Pages reach nothing but this machine.
@@ -58,7 +58,7 @@ let browser: Promise<Browser> | undefined
 let faults: string[] = []
 const lastingContexts = new WeakSet<BrowserContext>()
 
-// One for each file: in a common one they would all wait for its one main thread.
+// One browser for each test file: in a common one they would all wait for its one main thread.
 const openBrowser = () => browser ??= chromium.launch({ executablePath: inject('chromium'), args: browserArguments })
 
 export async function closeBrowser(): Promise<void> {
@@ -67,7 +67,7 @@ export async function closeBrowser(): Promise<void> {
   await (await closing)?.close()
 }
 
-/** Whatever goes wrong in a page fails its test. */
+/** Closes the pages of a test. Any error in one of them fails the test. */
 export async function endPages(): Promise<void> {
   const contexts = (await browser)?.contexts() ?? []
   await Promise.all(contexts.filter((context) => !lastingContexts.has(context)).map((context) => context.close()))
@@ -76,7 +76,7 @@ export async function endPages(): Promise<void> {
   expect(found, 'faults in the page').toEqual([])
 }
 
-/** Opens the page as somebody new: with nothing stored, unless a login is given. */
+/** Opens the page for a new person, with nothing stored except `login`. */
 export async function openPage(
   { width = 390, height = 844, path = '/', address = demo, expected, login, kept, lasting, moving, own }: Look = {},
 ): Promise<Page> {
@@ -90,7 +90,7 @@ export async function openPage(
     serviceWorkers: kept ? 'allow' : 'block',
   })
   if (lasting) lastingContexts.add(context)
-  // For a busy machine. What holds is found at once.
+  // Enough for a busy machine. Most conditions hold at once.
   context.setDefaultTimeout(60_000)
   const page = await context.newPage()
 
@@ -100,12 +100,12 @@ export async function openPage(
   }
   page.on('pageerror', (error) => fault(error.stack || `${error.name}: ${error.message}`))
   page.on('console', (message) => {
-    // Such as a value that it cannot copy: the page works on, and keeps less.
+    // A value that cannot be stored is only a warning, since the page works on. Here it counts as a fault.
     const isFault = message.type() === 'error' || (!keepsNothing(own) && message.text().includes('database has failed'))
     if (isFault) fault(message.text(), message.location().url || address)
   })
   page.on('requestfailed', (request) => {
-    // What the page gave up on its own, by going elsewhere.
+    // The page has cancelled these requests itself, by going elsewhere.
     const aborted = request.failure()?.errorText === 'net::ERR_ABORTED'
     if (!aborted) fault(`${request.failure()?.errorText} ${request.url()}`, request.url())
   })
@@ -123,14 +123,14 @@ function storeLogin(login: Login): void {
   if (window === top) localStorage.setItem('korvana-login', JSON.stringify(login))
 }
 
-/** On either login page. */
+/** Signs in on either login page. */
 export async function signIn(page: Page, email: string, secret: string): Promise<void> {
   await fillIn(page.getByLabel('Nombre de usuario o email'), email)
   await fillIn(page.getByLabel('Contraseña', { exact: true }), secret)
   await page.getByRole('button', { name: 'Iniciar Sesión' }).click()
 }
 
-/** A login without the login page, which has tests of its own. */
+/** Signs in without the login page, which has its own tests. */
 async function loginAt(address: string, email: string, secret: string): Promise<Login> {
   const line = testPage({ address })
   try {
@@ -140,7 +140,7 @@ async function loginAt(address: string, email: string, secret: string): Promise<
   }
 }
 
-/** Opens a page as a member whom the test has made on its own server, or without an address as one of the demo. */
+/** Opens a page as a member that the test has created on its own server, or without `address` as one of the demo. */
 export async function openAs({ email }: { email: string }, look: Look = {}): Promise<Page> {
   const secret = look.address ? memberPassword : password
   if (keepsNothing(look.own)) {
@@ -151,7 +151,7 @@ export async function openAs({ email }: { email: string }, look: Look = {}): Pro
   return openPage({ ...look, login: await loginAt(look.address ?? demo, email, secret) })
 }
 
-/** A `testTeam` on a server with the built page: `const { db, owner, open } = await browserTeam()` at a file's top. */
+/** Creates a `testTeam` on a server with the built page: `const { db, owner, open } = await browserTeam()`. */
 export async function browserTeam(given?: TeamFields, environment?: Record<string, string>) {
   const team = await testTeam(given, () => startTestServer({ page: 'build/page' }, environment))
   const { address } = team.server

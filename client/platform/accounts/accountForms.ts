@@ -3,21 +3,20 @@ import { ask } from '../connection/calls'
 import { signIn } from './accounts'
 import { deviceMark } from './device'
 
-/** The forms in which people sign in and look after their password; `AccountForm` shows them. */
+/** The forms for signing in, and for changing or resetting a password. `AccountForm` shows them. */
 
 export interface AccountField {
-  /** The name under which the form holds the text. */
+  /** The key of the field in the `texts` that `send` gets. */
   id: string
   type: 'email' | 'text' | 'password'
   label: string
   placeholder?: string
   hint?: string
-  /** What password managers fill in here. */
   autocomplete: 'username' | 'current-password' | 'new-password'
   rule(text: string): boolean
-  /** Told while the text breaks the rule. */
+  /** The message while the text breaks `rule`. */
   problem: string
-  /** A text that keeps the rule is marked too. */
+  /** True if a valid text is marked too, in green. */
   praised?: boolean
 }
 
@@ -25,7 +24,7 @@ export interface AccountFormDescription {
   title: string
   button: string
   fields: AccountField[]
-  /** Told after success, where the person stays on the page. */
+  /** The message after success, if the person stays on the page. */
   confirmation?: string
   send(texts: Record<string, string>, mailed: { token: string; email: string }): Promise<unknown>
 }
@@ -40,7 +39,7 @@ const identity: AccountField = {
   id: 'username_and_email', type: 'text', label: 'Nombre de usuario o email', placeholder: 'Nombre de usuario o email',
   autocomplete: 'username', rule: isFilled, problem: 'Escribe tu email',
 }
-/** Any password may be tried; the rule is for choosing one. */
+/** The present password, which may be anything: the password rule is only for new ones. */
 const password: AccountField = {
   id: 'password', type: 'password', label: 'Contraseña', placeholder: 'Contraseña',
   autocomplete: 'current-password', rule: isFilled, problem: 'Escribe tu contraseña',
@@ -74,7 +73,7 @@ export const accountForms = {
     confirmation: 'Tu contraseña ha sido cambiada. Ya puedes iniciar sesión con ella.',
     async send(texts, { token, email }) {
       await ask('resetPassword', token, texts.password!, deviceMark())
-      // Straight in, where the link says who it is.
+      // If the link names the email address, the new password is enough to sign in at once.
       if (email) await signIn(email, texts.password!).catch(() => {})
     },
   },

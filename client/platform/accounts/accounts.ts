@@ -12,39 +12,39 @@ import { forgetAccount } from '../state'
 import { reportActivity } from './activity'
 import { deviceMark } from './device'
 
-/** Who is signed in on this page, and with which roles. */
+/** The account that is signed in on this page, and its roles. */
 
 const { ready } = subscribe('account')
 
-/** The signed-in user's account, once it has reached the page. */
+/** The signed-in account, once the page has received it. */
 export const account = computed(() => cache.collection('accounts').findOne())
 export const userId = computed(() => account.value?._id)
-/** A login is being resumed and the server has not answered yet. */
+/** True while a stored login is being resumed, until the server has answered. */
 export const isSigningIn = () => !ready.value && currentLogin() !== undefined
 
 export const hasRole = (role: Role) => account.value?.roles.includes(role) ?? false
-/** Signed in, but nobody: the sign-up stopped half-way. */
+/** True if the account belongs to neither a client nor a trainer, because its sign-up was not finished. */
 export const lacksRole = computed(() => account.value?.roles.length === 0)
 export const isTrainer = () => hasRole('professional') || hasRole('collaborator')
 
-/** Settles once the roles of the user are known; a visitor has none, and waits for nobody. */
+/** Settles once the roles of the user are known. Visitors have none, so for them it settles at once. */
 export const rolesReady = new Promise<void>((resolve) => {
   if (currentLogin()) watch(ready, (now) => now && resolve(), { immediate: true })
   else void signInAgain().catch(console.warn).finally(resolve)
 })
 
 type Heard = () => void
-/** The account that was signed in until now, if there was one. */
+/** Called with the id of the account that was signed in before, if there was one. */
 type HeardLogin = (former?: string) => void
 const loginHooks = new Set<HeardLogin>()
 const logoutHooks = new Set<Heard>()
 
-/** Runs at every sign-in of this page, that of a resumed login included. */
+/** Adds a callback for every sign-in on this page, including a resumed login. */
 export const onLogin = (heard: HeardLogin) => void loginHooks.add(heard)
-/** Runs after every sign-out, before the state of the account is forgotten. */
+/** Adds a callback for every sign-out. It runs before the state of the account is deleted. */
 export const onLogout = (heard: Heard) => void logoutHooks.add(heard)
 
-/** It has ended without this page, by a change of password on another device for instance: the login page says so. */
+/** True once the login was ended elsewhere, as by a change of password on another device. The login page says so. */
 export const hasLoginEnded = ref(false)
 const wasSignedIn = currentLogin() !== undefined
 
@@ -58,7 +58,7 @@ watch(userId, (id, previous) => {
   if (id) for (const heard of loginHooks) heard(previous)
 }, { flush: 'sync' })
 
-// Or while the page was closed: what it had kept is not for the next one who signs in.
+// The login may also have ended while the page was closed. The next user must not see what the page had stored.
 void rolesReady.then(() => {
   if (userId.value) return
   hasLoginEnded.value ||= wasSignedIn
@@ -71,8 +71,8 @@ function forgetKept(): void {
 }
 
 /**
- * Makes an account, and somebody of it by `complete`. The server takes that only on the connection that has given the
- * password, so a new connection gives it again.
+ * Creates an account, and with `complete` its client or trainer. The server accepts `complete` only on the connection
+ * on which the password was sent, so the password is sent again after a reconnection.
  */
 export async function signUp(email: string, password: string, complete: () => Promise<unknown>): Promise<void> {
   await ask('userSignup', email, password)
@@ -90,7 +90,7 @@ export async function signIn(email: string, password: string): Promise<void> {
   reportActivity()
 }
 
-/** A browser may have deleted the login with all that the page had stored. */
+/** Restores the login from its cookies, since a browser may delete everything that the page has stored. */
 async function signInAgain(): Promise<void> {
   const login = await findLasting()
   if (login && await ask('resume', login.accountId, login.token)) enter(login)
@@ -99,7 +99,7 @@ async function signInAgain(): Promise<void> {
 function enter(login: Login): void {
   const former = currentLogin()
   keepLogin(login)
-  // Who follows an invitation, or the link for a new password, may do so where somebody else is still signed in.
+  // Somebody else may still be signed in when a person opens an invitation or the link for a new password.
   if (former && former.accountId !== login.accountId) leaveLogin(former)
   keepFeeds()
   void sendLeftCalls()

@@ -6,7 +6,7 @@ import { timeZone } from '../timeZone'
 const dayNow = () => new Date().toDateString()
 let reportedOn = ''
 
-/** Tells the server that the signed-in user is here, with which page and where. Nobody waits for it. */
+/** Reports the user as active, with the browser, the app's version and the time zone. Nothing waits for it. */
 export function reportActivity(): void {
   const accountId = currentLogin()?.accountId
   if (!accountId) return
@@ -15,5 +15,5 @@ export function reportActivity(): void {
     .catch(() => {})
 }
 
-/** A page stays open for weeks: whoever presses something on it another day is here on that day too. */
+/** A page may stay open for weeks, so the first click of each day reports its user as active on that day. */
 addEventListener('click', () => void (reportedOn && reportedOn !== dayNow() && reportActivity()))

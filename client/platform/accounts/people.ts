@@ -10,23 +10,23 @@ import { userId } from './accounts'
 
 export { fullName } from '@/both/people'
 
-/** The signed-in user's own record, once it has reached the page: other people's records lie beside it. */
+/** The signed-in trainer's own record, once the page has received it. The collection holds other trainers too. */
 export const ownTrainer = computed(() => {
   const own = userId.value ? Professionals.findOne((trainer) => trainer.userId === userId.value) : undefined
   return own && isWholeTrainer(own) ? own : undefined
 })
 
-/** He gets less of it than his trainers do. */
+/** The fields that clients get of their own record. Their trainers get more. */
 type OwnClient = Picked<Client, '_id' | typeof ownWholeFields[number]>
 export const ownClient = computed((): OwnClient | undefined =>
   wholeClient(userId.value && Clients.findOne((client) => isWhole(client) && client.userId === userId.value)?._id))
 
-/** Lists leave out most of a client. This gives the whole record, once it has come. */
+/** Returns the whole record of a client, once the page has received it. Lists contain only a small part of it. */
 export const wholeClient = (id: string | undefined): Client | undefined => Clients.whole(id, isWhole)
 
-/** The address of a person's photo, by its `Images` id; whoever has none gets the same picture. */
+/** Returns the address of a person's photo by its id in `Images`, or that of a default picture. */
 export const photo = (imageId: string | undefined): string => Images.small(imageId) ?? '/img/user-profile.png'
 
-/** The trainer whose pages have this subdomain. */
+/** Returns the trainer whose pages have this subdomain. */
 export const trainerAt = (subdomain: string): TrainerRow | undefined =>
   Professionals.findOne(({ personalData }) => personalData?.subdomain === subdomain)

@@ -7,9 +7,9 @@ import { dropFilesOf, hasFilesOf } from '../files/waiting'
 import { hasLoginEnded, userId } from './accounts'
 
 /**
- * The one way out of an account, by a menu as by a link. Nothing of it stays on this device, so whatever waits here is
- * asked about first; `confirmed` runs once the person is sure. This page forgets the account at once, online or
- * offline. A login that ends in any other way takes nothing with it: what waits is there when its owner is back.
+ * Signs out, by whichever menu or link. The account's drafts and photos are deleted from this device, so the person is
+ * first asked about them and about pending calls. `confirmed` is called once the person is sure. The page signs out at
+ * once, online or offline. If a login ends in any other way, all of this stays on the device until its owner is back.
  */
 export async function signOut(confirmed?: () => void): Promise<boolean> {
   const accountId = userId.value
@@ -25,9 +25,12 @@ export async function signOut(confirmed?: () => void): Promise<boolean> {
   return true
 }
 
-/** Calls still go out, and keep the login on the device until then; the bytes of a photo need its owner's page. */
+/**
+ * Asks before a sign-out with pending changes. Calls are still sent afterwards, and their login stays on the device
+ * until then. Photos are lost, since only a page of their owner can upload them.
+ */
 async function mayGoOut(accountId: string): Promise<boolean> {
-  // Also those that this page has only just found here, or another tab is sending.
+  // Read from the device, since another tab may be sending photos, or this page may not have found them yet.
   const losesPhotos = await hasFilesOf(accountId)
   if (!losesPhotos && !waitingCalls.value) return true
   const waiting = losesPhotos

@@ -2,9 +2,8 @@ import { withStorage } from './storage'
 import { endSilence, withTimeout } from './timeout'
 
 /**
- * What the page keeps on this device beside the small texts of `state.ts`: calls that wait for their answer, photos
- * that wait for their upload, what is being entered, and the documents of a client's own screens. A browser may refuse
- * all of it; the page then works as it would without.
+ * The page's IndexedDB, for larger data than the texts of `state.ts`: pending calls, photos that wait for their upload,
+ * drafts, and the documents of a client's own screens. A browser may refuse all of it, and the page then works without.
  */
 const places = ['calls', 'feeds', 'drafts', 'files'] as const
 type Place = (typeof places)[number]
@@ -21,7 +20,7 @@ function open(): Promise<IDBDatabase> {
     request.addEventListener('error', () => reject(request.error))
     request.addEventListener('success', () => {
       const database = request.result
-      // Phones take the connection from a page that has slept, and another version may wait for its end.
+      // Phones close the database of a page that was asleep. Another version of the page may also need it closed.
       database.addEventListener('close', () => (opening = undefined))
       database.addEventListener('versionchange', () => {
         database.close()
@@ -33,11 +32,11 @@ function open(): Promise<IDBDatabase> {
 }
 
 /**
- * Safari freezes a page that is left, for the way back, and with it what runs here: all later pages of the tab would
- * wait for that. So it ends with the page, and begins anew should she return.
+ * The open transactions. Safari freezes a page that is left, for a possible return, and its transactions with it: all
+ * later pages of the tab would wait for them. So they are aborted then, and retried if the page is shown again.
  */
 const running = new Set<IDBTransaction>()
-/** Of a page that has been left. */
+/** Set while the page is left. Settles when it is shown again. */
 let comeback: Promise<void> | undefined
 addEventListener('pagehide', () => {
   comeback = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
@@ -49,7 +48,7 @@ function abort(transaction: IDBTransaction): void {
   try {
     transaction.abort()
   } catch {
-    // It has ended, or is about to: nothing can take back a commit.
+    // The transaction has ended or is just ending: a commit cannot be undone.
   }
 }
 
@@ -81,8 +80,8 @@ const endOf = (transaction: IDBTransaction) => new Promise<void>((resolve, rejec
 })
 
 /**
- * Committed at once. A page that ends in this moment would take a writing back; and one that Safari freezes, whose
- * aborting never gets through, would keep all others from writing where it reads.
+ * Runs a transaction that is committed explicitly. Otherwise a write would be lost if the page closes at this moment,
+ * and a read would block the writes of all other pages if Safari freezes the page before the abort takes effect.
  */
 const atOnce = (place: Place, mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest[]) =>
   transact(place, mode, (store) => {
@@ -95,15 +94,15 @@ const write = (place: Place, act: (store: IDBObjectStore) => IDBRequest) =>
   atOnce(place, 'readwrite', (store) => [act(store)])
 
 /**
- * Phones take the database from a page that has slept, some of them until it is loaded anew. What somebody has entered
- * is then kept as a text: slower to reach the disk, and without files.
+ * The key of an entry in `localStorage`, which stands in for the database. Phones close the database of a page that was
+ * asleep, some of them until a reload. `localStorage` reaches the disk more slowly, and holds no files.
  */
 const spare = (place: Place, key: string) => `${place}/${key}`
 const withoutSpare: readonly Place[] = ['feeds', 'files']
 
-/** A value of `undefined` takes the entry away. Says whether the device has taken it. */
+/** Stores an entry, or deletes it if `value` is `undefined`. Returns whether the device has stored it. */
 export async function keep(place: Place, key: string, value: unknown): Promise<boolean> {
-  // Of a page that ends nothing else would be written in time.
+  // A page that is closing has no time for the database, but `localStorage` is written at once.
   if (comeback && !withoutSpare.includes(place)) keepAtOnce(place, key, value)
   try {
     await write(place, (store) => (value === undefined ? store.delete(key) : store.put(value, key)))
@@ -122,7 +121,7 @@ const keepAtOnce = (place: Place, key: string, value: unknown): boolean =>
     return true
   }) ?? false
 
-/** Decides by what stands there now, whichever tab has written it. */
+/** Replaces an entry by what `change` returns, or deletes it. One transaction, since other tabs write it too. */
 export async function changeKept<Value>(
   place: Place, key: string, change: (stored?: Value) => Value | undefined,
 ): Promise<void> {
@@ -136,7 +135,7 @@ export async function changeKept<Value>(
       const changed = change(reading.result)
       if (changed === undefined) store.delete(key)
       else if (changed !== reading.result) store.put(changed, key)
-      // The page may end right after a save, and would take this back.
+      // Explicit, since the page may be closed right after a save, which would undo this.
       store.transaction.commit()
     })
     return [reading]
@@ -157,7 +156,7 @@ export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
   }
 }
 
-/** One of the documents, which are never among the texts. */
+/** Returns the stored documents of a subscription. These are never in `localStorage`. */
 export const keptFeed = <Value>(key: string): Promise<Value | undefined> =>
   atOnce('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
 

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { isRecord } from '@/both/platform/selector'
 
-/** Neither the device nor a call can copy what Vue has wrapped; files stay the files that they are. */
+/** Returns a copy without Vue's proxies, which can neither be stored nor sent. Files are not copied. */
 export function plain<Value>(value: Value): Value {
   const raw = toRaw(value)
   if (Array.isArray(raw)) return raw.map(plain) as Value

@@ -1,8 +1,8 @@
-/** A browser may refuse its storage or have it full: the page then works on without. */
+/** Uses `localStorage`. A browser may refuse it or have it full: the page then works without, and gets `undefined`. */
 export const withStorage = <Result>(use: (storage: Storage) => Result): Result | undefined =>
   within(() => use(localStorage))
 
-/** What goes with its tab. */
+/** Like `withStorage`, for `sessionStorage`, which ends with its tab. */
 export const withTabStorage = <Result>(use: (storage: Storage) => Result): Result | undefined =>
   within(() => use(sessionStorage))
 
@@ -17,7 +17,7 @@ function within<Result>(use: () => Result): Result | undefined {
   }
 }
 
-/** A text that the browser has not taken lasts as long as the page. */
+/** Reads a text of `writeStored`. If the browser has refused to store it, it was lost with its page. */
 export const readStored = (name: string): string | undefined =>
   withStorage((storage) => storage.getItem(name)) ?? undefined
 export const writeStored = (name: string, text: string): void => withStorage((storage) => storage.setItem(name, text))

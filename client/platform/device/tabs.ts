@@ -1,8 +1,8 @@
 import { randomId } from '../randomId'
 
 /**
- * What a tab keeps on the device until it is sent bears the tab's name. The tab holds a lock by that name, which the
- * browser takes from it at its end, however that comes: then one of the others sends what is left.
+ * Notices when another tab is closed, so that this one can send its unsent calls and photos. They are stored with the
+ * id of their tab, which holds a Web Lock of that name. The browser releases the lock however the tab ends.
  */
 const own = randomId()
 const known = new Set<string>()
@@ -11,7 +11,7 @@ const others = channelTo('tabs')
 
 let held: Promise<void> | undefined
 
-/** To the browser's other tabs. Firefox refuses it where cookies are blocked. */
+/** Opens a channel to the browser's other tabs. Firefox refuses it where cookies are blocked. */
 export function channelTo(name: string): BroadcastChannel | undefined {
   try {
     return new BroadcastChannel(name)
@@ -21,7 +21,10 @@ export function channelTo(name: string): BroadcastChannel | undefined {
   }
 }
 
-/** For what is about to be kept. The open tabs hear of it; one that opens later looks at all that there is. */
+/**
+ * Returns this tab's id, for an entry that is about to be stored. The other open tabs are told to watch its lock. A tab
+ * that opens later reads all entries anyway.
+ */
 export function ownTab(): string {
   held ??= new Promise((resolve) => {
     navigator.locks?.request(own, () => {
@@ -39,10 +42,13 @@ others?.addEventListener('message', ({ data: tab }: MessageEvent<string>) => {
 })
 
 async function succeed(tab: string): Promise<void> {
-  // All hear of the end at once, so that nobody waits for one that sleeps.
+  // A shared lock, which all tabs get at the same time, so that none has to wait for one that is asleep.
   await navigator.locks.request(tab, { mode: 'shared' }, () => {})
   await navigator.locks.request(`after ${tab}`, () => Promise.all([...heirs].map((send) => send(tab))))
 }
 
-/** `send` settles when nothing of that tab is left: should this one end before, the next is told. */
+/**
+ * Adds a callback for the end of another tab. `send` must only settle when nothing of that tab is left to send: if this
+ * tab ends earlier, the next one is called.
+ */
 export const onTabGone = (send: (tab: string) => Promise<void>): void => void heirs.add(send)

@@ -1,7 +1,7 @@
 /**
- * A timeout: what takes longer never ends. The page then works on without, and above all it opens: after a silence it
- * waits little for the next answer. It counts in beats, of which a busy page misses most: what was answered meanwhile
- * comes first.
+ * A timeout for the browser's database, which may never answer: the page then works without. It is 5 seconds at first,
+ * and 1 second after a failure, so that the page still opens. It is counted in intervals, since a busy page skips most
+ * of them: answers that have come meanwhile are handled first.
  */
 const beat = 100
 const usualPatience = 50

@@ -9,64 +9,67 @@ import { dismissErrors, toastError, toastSuccess } from './toasts'
 export interface Message {
   title?: string
   text?: string
-  /** Ends the text, cut after two lines. */
+  /** An address at the end of the text, cut off after two lines. */
   link?: string
   icon?: 'success' | 'info' | 'warning' | 'error'
-  /** Somebody has achieved something, not merely changed it: that calls for sparks. */
+  /** True if the person has achieved something, and not merely changed it. It is celebrated with confetti. */
   isFeat?: boolean
 }
 
 interface Question extends Message {
   confirmText?: string
   cancelText?: string
-  /** Marks a step that cannot be taken back. It is never one Enter away. */
+  /** True for a step that cannot be undone. Enter does not confirm it, since the other button has the focus. */
   danger?: boolean
 }
 
 interface Choice extends Question {
   confirmText: string
-  /** The other answer, which does something too. */
+  /** The text of the second answer, which does something too. */
   denyText: string
 }
 
 type Answer = 'confirm' | 'deny'
 
-/** It has a button for each answer that it gives a text. */
+/** The content of an alert, which has a button for each answer with a text. */
 interface Content extends Question {
   denyText?: string
-  /** The milliseconds after which it goes by itself. */
+  /** Milliseconds after which the alert closes by itself. */
   closeAfter?: number
-  /** What an answering button does before it closes the question, if that has worked. */
+  /** Runs when the person has pressed an answer. Returns `true` to close the question. */
   act?(answer: Answer): Promise<boolean>
 }
 
 interface Alert extends Content {
   id: number
   acting?: Answer
-  /** Takes it away with the answer of a button, or with none. Nothing does while it acts. */
+  /** Closes the alert with the answer of a button, or with none. Does nothing while `act` is running. */
   press(answer?: Answer): Promise<void>
-  /** Takes it away in any case. */
+  /** Closes the alert without an answer, even while `act` is running. */
   end(): void
 }
 
-/** The alert on screen; `AppAlert` shows it. */
+/** The alert that `AppAlert` shows. */
 export const shownAlert = shallowRef<Alert>()
 
 let count = 0
 
-/** Says something and waits for the person to press the button. */
+/** Shows a message, and waits until the person closes it. */
 export async function alertMessage(message: string | Message): Promise<void> {
   await show({ confirmText: 'OK', ...(typeof message === 'string' ? { text: message } : message) })
 }
 
-/** What went well, or not. */
+/** A message about a success or a failure. */
 export interface Outcome extends Message {
   closeAfter?: number
-  /** Instead, while it only waits for a connection: where others may be quicker, nothing is safe yet. */
+  /**
+   * The text while the change still waits for a connection. The usual one says that the change is safe, which is wrong
+   * where others may be quicker.
+   */
   waiting?: string
 }
 
-/** Says it, and goes by itself. */
+/** Shows a message that closes by itself. */
 export async function alertTimed({ closeAfter = 1500, waiting, ...message }: Outcome): Promise<void> {
   if (!message.icon) {
     if (isLatestWaiting()) return toastSuccess('', waiting)
@@ -75,21 +78,20 @@ export async function alertTimed({ closeAfter = 1500, waiting, ...message }: Out
   await show({ icon: 'success', ...message, closeAfter })
 }
 
-/** `if (!await confirm({ text: '…' })) return` */
+/** Asks for a confirmation: `if (!await confirm({ text: '…' })) return`. */
 export async function confirm(question: Question): Promise<boolean> {
   return await ask(question) === 'confirm'
 }
 
 /**
- * A question with two answers that both act: "¿Solo este evento, o todos?". Only a pressed button gives one; Escape,
- * Back, the cross and a press beside it give nothing. A `cancelText` adds a button for that.
+ * Asks a question with two answers that both do something: "¿Solo este evento, o todos?". Returns `undefined` if the
+ * person closes it by Escape, Back, the cross or a press outside. A `cancelText` adds a button for that.
  */
 export const choose = (choice: Choice): Promise<Answer | undefined> => ask({ cancelText: undefined, ...choice })
 
 /**
- * Asks, and does what was asked for while the question stays with its button busy. Tells whether it was done: after
- * a failure the reason is shown and the question is there to try again or to cancel, unless it is about something that
- * is gone by now.
+ * Asks, and runs `action` while the question stays open and its button shows a spinner. Returns whether `action` has
+ * succeeded. After a failure the reason is shown, and the question stays for a retry, unless the record was deleted.
  */
 export async function confirmWhile(
   question: Question | Choice, action: (answer: Answer) => Promise<unknown>,
@@ -109,7 +111,7 @@ export async function confirmWhile(
 
   const answer = ask({ ...question, act: (pressed) => (done = act(pressed)) })
   const asked = shownAlert.value
-  // The question may be gone before the action has ended, which then still decides.
+  // The question may close before `action` has ended. What counts is the end of `action`.
   await answer
   return done
 }
@@ -118,8 +120,8 @@ const ask = (question: Content) =>
   show({ title: '¿Estás seguro?', icon: 'warning', confirmText: 'Aceptar', cancelText: 'No, cancelar', ...question })
 
 /**
- * One alert at a time: a new one takes the place of the one on screen. A question ends with its screen, unanswered;
- * what only tells something stays, and what goes by itself is not in the way of Back.
+ * Shows an alert in place of the present one. Leaving the screen closes a question without an answer, but not a
+ * message. An alert that closes by itself does not react to Back.
  */
 function show(content: Content): Promise<Answer | undefined> {
   const { closeAfter, cancelText, denyText, act } = content
@@ -138,7 +140,7 @@ function show(content: Content): Promise<Answer | undefined> {
       if (answer && act) {
         alert.acting = answer
         const doing = act(answer)
-        // Without a connection nobody knows how long that takes: the page is free, and hears of the answer later.
+        // Closes if the connection is lost: the answer may take long, and the caller still gets the result.
         const stop = watch(online, () => close())
         const isDone = await doing
         stop()

@@ -3,12 +3,12 @@ import { online } from '../connection/online'
 
 const pending = ref(0)
 
-/** Whether the page is blocked; `AppBusy` shows it. */
+/** True while the page is blocked by `AppBusy`. */
 export const isBusy = computed(() => pending.value > 0)
 
 /**
- * Blocks the page until the call is answered: `await busy(call('archiveClient', id))`. Offline nobody knows how long
- * that is, so the page is free, and stays so.
+ * Blocks the page until the call is answered: `await busy(call('archiveClient', id))`. Without a connection nobody
+ * knows how long that takes, so the page is not blocked, and not blocked again when the connection is back.
  */
 export async function busy<Answer>(call: Promise<Answer>): Promise<Answer> {
   if (!online.value) return call

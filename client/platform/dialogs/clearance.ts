@@ -1,8 +1,8 @@
 import { type Ref, ref, watchPostEffect } from 'vue'
 
 /**
- * What people press next, and notices at the lower edge keep clear of, as of all of a low sheet. A bar of a screen's
- * own says so by the class `clear-of-toasts`, as does a notice that toasts rise over.
+ * Elements that toasts and notes at the lower edge must not cover: those that people press next, and low sheets as a
+ * whole. A screen marks its own bars with the class `clear-of-toasts`. A note has it too, so that toasts stay above it.
  */
 const needed = [
   '#footerMobileId',
@@ -17,7 +17,7 @@ const needed = [
 
 const gap = 8
 
-/** How far what lies at the window's lower edge has to rise so that its notices cover none of it. */
+/** Returns how many pixels the notices at the lower edge have to rise to cover none of the `needed` elements. */
 function clearance(edge: HTMLElement): number {
   const toasts = [...edge.querySelectorAll('.toast')]
   const places = (toasts.length ? toasts : [edge]).map((notice) => notice.getBoundingClientRect())
@@ -34,7 +34,10 @@ function clearance(edge: HTMLElement): number {
   return resting - bottom
 }
 
-/** The same in CSS, as long as there is an edge: dialogs open and pages scroll under a notice. */
+/**
+ * Returns `clearance` as a CSS length. It is measured again while there is an `edge`, since dialogs open and pages
+ * scroll under a notice.
+ */
 export function useClearance(edge: () => HTMLElement | null | undefined): Ref<string> {
   const lift = ref('0px')
   watchPostEffect((onCleanup) => {

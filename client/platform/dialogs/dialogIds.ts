@@ -1,4 +1,4 @@
-/** The dialogs that can be opened. A test holds the list against the files that draw them. */
+/** The ids of all dialogs. A test compares them with the files that contain the dialogs. */
 export const dialogIds = [
   'addNewSessionVoucherModal',
   'addTagsMultiModal',

@@ -4,27 +4,27 @@ import type { DialogId } from './dialogIds'
 import { settleFocus } from './focus'
 import { addLayer } from './layers'
 
-/** What an `AppDialog` does when it is asked to. */
+/** What this module needs of an `AppDialog`. */
 interface Dialog {
   id: DialogId
-  /** Asks about what stands in it unsaved, if anything does. */
+  /** Returns `true` if the dialog has no unsaved changes, or else asks about them. */
   mayClose(): true | Promise<boolean>
   takeFocus(): void
   dismiss(isBack?: boolean): unknown
 }
 
-/** The dialogs that the page has. */
+/** All dialogs on the page, open or closed. */
 const known = new Set<Dialog>()
 
-/** Those that are open, the topmost last. */
+/** The open dialogs, the topmost last. */
 const open = shallowReactive<Dialog[]>([])
 
-/** Provided to all that a dialog holds. */
+/** Provided by a dialog to all components in it. */
 export const inDialog: InjectionKey<boolean> = Symbol('inDialog')
 
-/** Opens the `AppDialog` with this id, over those already open. Done once its content is on screen. */
+/** Opens the `AppDialog` with this id above those that are open. Settles once its content is on screen. */
 export async function openDialog(id: DialogId): Promise<void> {
-  // What its opener has just changed may be what draws it.
+  // The caller may just have changed what renders the dialog.
   await nextTick()
   const dialog = [...known].find((other) => other.id === id)
   if (!dialog) throw new Error(`There is no dialog "${id}" on this page`)
@@ -36,8 +36,8 @@ export async function openDialog(id: DialogId): Promise<void> {
 }
 
 /**
- * Closes it, unless the person wants to go on with what stands in it unsaved; the focus returns to where it was. Tells
- * whether it is closed.
+ * Closes the dialog, unless the person wants to keep editing its unsaved changes. The focus returns to where it was.
+ * Returns whether the dialog is closed.
  */
 export async function closeDialog(id: DialogId): Promise<boolean> {
   const dialog = open.find((other) => other.id === id)
@@ -49,7 +49,7 @@ export async function closeDialog(id: DialogId): Promise<boolean> {
   return true
 }
 
-/** Makes a dialog known for the life of its component. Its depth is how many lie under it, or -1 while closed. */
+/** Registers a dialog for the life of its component. `depth` counts the dialogs below it, and is -1 while closed. */
 export function useDialog(dialog: Dialog): { depth(): number; isCovered(): boolean } {
   known.add(dialog)
   onScopeDispose(() => {
@@ -71,14 +71,14 @@ function close(dialog: Dialog | undefined): void {
   if (dialog && open.includes(dialog)) open.splice(open.indexOf(dialog), 1)
 }
 
-/** An alert waits for a press. Under one that goes by itself the screen may change already. */
+/** True while an alert waits for a press. Below one that closes by itself the page stays usable. */
 const isAsked = () => shownAlert.value !== undefined && !shownAlert.value.closeAfter
 
 watch(() => open.length > 0 || isAsked(), (isCovered) => {
   document.getElementById('app')?.toggleAttribute('inert', isCovered)
 })
 
-/** The page behind does not scroll, and does not jump when its scroll bar goes. */
+/** Keeps the page behind from scrolling, and from jumping when its scroll bar disappears. */
 watch(() => open.length > 0 || shownAlert.value !== undefined, (isCovered) => {
   const width = window.innerWidth - document.documentElement.clientWidth
   if (isCovered) document.body.style.setProperty('--scroll-bar', `${width}px`)

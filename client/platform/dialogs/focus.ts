@@ -1,12 +1,12 @@
 /**
- * The focus always has a place. When what holds it goes, it moves to the next row or to what was around it; when a
- * dialog or an alert goes, it returns to where it was before.
+ * Keeps the focus from getting lost. If the focused element disappears, the focus moves to the next row or to what was
+ * around the element. When a dialog or an alert closes, it returns to where it was before.
  */
 
-/** An element and all that is around it, inside out, each with the neighbours that it had when it took the focus. */
+/** An element and its ancestors, from the inside out, each with the neighbours that it had when it got the focus. */
 type Trail = { element: HTMLElement; neighbours: (Element | null)[] }[]
 
-/** Where the focus last was on each surface (the page, a dialog, an alert), the latest last. */
+/** The last focused element of each surface (the page, a dialog, an alert), the latest last. */
 let trails: Trail[] = []
 
 export function keepFocus(): void {
@@ -17,7 +17,7 @@ export function keepFocus(): void {
     trails = [...others, trail]
   })
 
-  // Not before the next frame: whoever has a better place for the focus comes first.
+  // Waits for the next frame, so that other code can choose a better place for the focus first.
   let frame = 0
   new MutationObserver(() => {
     cancelAnimationFrame(frame)
@@ -25,7 +25,7 @@ export function keepFocus(): void {
   }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert'] })
 }
 
-/** Finds the focus a place, if it has lost its own. */
+/** Moves the focus to the best place that is left, if its element has disappeared. */
 export function settleFocus(): void {
   const holder = trails.at(-1)?.[0]?.element
   if (!holder || (isInReach(holder) && !holder.matches(':disabled'))) return
@@ -33,25 +33,28 @@ export function settleFocus(): void {
   const trail = trails.findLast((each) => isInReach(surfaceOf(each))) ?? []
   const stayed = trail.findIndex(({ element }) => isInReach(element))
   const place = besideRow(trail[stayed - 1]) ?? trail[stayed]?.element
-  // Of a screen that has gone, only what surrounds all screens has stayed: Tab goes on in the new one.
+  // If the whole screen has disappeared, only the frame around all screens is left. Tab then goes on in the new screen.
   if (place) focusOn(place.querySelector('#screen-name')?.closest('main') ?? place)
 }
 
-/** What Tab stops at, in its order. */
+/** Returns the elements at which Tab stops, in its order. */
 export const tabStops = (within: Element): HTMLElement[] =>
   [...within.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, summary, iframe, [tabindex]')]
     .filter((element) => element.tabIndex >= 0 && !element.matches(':disabled') && isInReach(element))
 
 const pressable = (row: Element) => [...row.querySelectorAll<HTMLElement>('a[href], button:not(:disabled)')]
 
-/** In the row after the one that went, or else in the one before. No field: it would bring up a phone's keyboard. */
+/**
+ * Returns a link or a button in the row after the deleted one, or else in the row before. Not a field, which would open
+ * a phone's keyboard.
+ */
 function besideRow(gone: Trail[number] | undefined): HTMLElement | undefined {
   return gone?.neighbours
     .flatMap((neighbour) => (neighbour?.tagName === gone.element.tagName ? pressable(neighbour) : []))
     .find(isInReach)
 }
 
-/** Also on what takes no focus by itself, or no longer, so that Tab goes on from there. */
+/** Focuses an element, even if it cannot take the focus by itself or no longer, so that Tab goes on from there. */
 function focusOn(place: HTMLElement): void {
   const element = place.matches(':disabled') ? place.parentElement ?? place : place
   if (element.tabIndex < 0 && !element.hasAttribute('tabindex')) {

@@ -4,41 +4,41 @@ import { isBusy } from './busy'
 
 /** Something that lies over the screen: a dialog, an alert, a menu. */
 interface Layer {
-  /** The person wants it away, by Escape or Back. It may refuse: but a phone has no other way out than Back. */
+  /** Called when the person presses Escape or Back. It may refuse Escape, but Back is a phone's only way out. */
   dismiss(isBack?: boolean): unknown
-  /** Its screen is left. */
+  /** Called when the screen below is left. */
   end?(): void
 }
 
-/** The topmost last. */
+/** The open layers, the topmost last. */
 const layers = new Set<Layer>()
 
-/** Lets Back come to us where it would leave the whole page. */
+/** Adds a history entry if there is none to go back to: otherwise Back would leave the whole page. */
 let catchBack = (): void => {}
 
-/** Lays something over all else, until the returned function is called. */
+/** Adds a layer above all others. The returned function removes it. */
 export function addLayer(layer: Layer): () => void {
   catchBack()
   layers.add(layer)
   return () => void layers.delete(layer)
 }
 
-/** For a menu or a sheet of one's own: Escape, Back and leaving the screen close it. */
+/** Makes a menu or a sheet a layer while it is open: Escape, Back and leaving the screen close it. */
 export function useLayer(isOpen: Ref<boolean>, close = (): void => void (isOpen.value = false)): void {
   watch(isOpen, (now, _, onCleanup) => {
     if (now) onCleanup(addLayer({ dismiss: close, end: close }))
   }, { immediate: true, flush: 'sync' })
 }
 
-/** Escape and Back take away the topmost layer and stay on the screen; leaving the screen ends all of them. */
+/** Makes Escape and Back close the topmost layer and stay on the screen. Leaving the screen closes all layers. */
 export function tieLayersTo(router: Router): void {
   const pressedBack = followBackButton(router)
   const { history } = router.options
   const place = () => Number(history.state.position)
-  /** The place of an entry that repeats the very first one, for Back to take away. */
+  /** The position of the entry that `catchBack` has added: a copy of the very first one, which Back can use up. */
   let spare: number | undefined
   catchBack = () => {
-    // Not in the middle of a Back, which may turn out to be none: its screen's own entry would be lost.
+    // Not while the page is still deciding about a Back: if the person stays, the screen's own entry would be lost.
     const isLeaving = history.location !== router.currentRoute.value.fullPath
     if (spare || history.state.back || isLeaving) return
     history.push(history.location, { back: null })
@@ -51,13 +51,14 @@ export function tieLayersTo(router: Router): void {
 
   router.beforeEach((to, from) => {
     if (!pressedBack()) return true
-    // A blocked page holds too: nobody could answer what its screen asks before it is left.
+    // Back does not leave a blocked page either, since nobody could answer a question that its screen asks first.
     if (layers.size || isBusy.value) {
-      // Once the address is the former one again: a question about leaving, thus answered, turns it back as well.
+      // Waits until the router has restored the address. If the layer is a question about leaving, closing it makes the
+      // router restore the address too.
       addEventListener('popstate', () => dismissTopmost(true), { once: true })
       return false
     }
-    // Only the repeated entry has been left so far: whoever goes back means the screen.
+    // Back has only used up the added entry so far, but the person wants to leave the screen.
     if (spare && place() < spare && to.fullPath === from.fullPath) {
       spare = undefined
       window.history.back()
@@ -70,7 +71,7 @@ export function tieLayersTo(router: Router): void {
   })
 }
 
-/** Takes away all that lies over a screen which is gone, without asking. */
+/** Closes all layers without asking, since their screen has been left. */
 export function endLayers(): void {
   for (const layer of [...layers].toReversed()) layer.end?.()
 }
@@ -80,8 +81,8 @@ function dismissTopmost(isBack = false): void {
 }
 
 /**
- * Tells, once, whether the person has moved through the history. Browsers report a screen's own `router.back()` in the
- * same way, and that one means to leave.
+ * Returns a function that tells, once, whether the person has moved through the history. Browsers report a screen's own
+ * `router.back()` in the same way, but that one is meant to leave the screen.
  */
 function followBackButton({ options: { history } }: Router): () => boolean {
   const { go } = history

@@ -1,14 +1,14 @@
 import { alertTimed, confirmWhile } from './alerts'
 
 interface RemovalTexts {
-  /** What the question says will be lost. */
+  /** The text of the question, which says what will be lost. */
   warning: string
-  /** What is said afterwards, under the title. */
+  /** The text of the message afterwards, under `title`. */
   done: string
   title?: string
 }
 
-/** Asks, removes and says so. Tells whether it was removed, without waiting for the notice to go. */
+/** Asks, removes, and shows a message. Returns whether it was removed, without waiting until the message has closed. */
 export async function confirmRemoval(remove: () => Promise<unknown>, texts: RemovalTexts): Promise<boolean> {
   const { warning, done, title = '¡Eliminado!' } = texts
   const isRemoved = await confirmWhile({ text: warning, confirmText: 'Si, eliminar', danger: true }, remove)

@@ -2,17 +2,17 @@ import type { ShallowRef } from 'vue'
 import { tabStops } from './focus'
 
 /**
- * What dialogs and alerts have in common: a press beside the content takes them away, and the focus is trapped in it.
+ * The common behaviour of dialogs and alerts: a press outside the content closes them, and the focus is trapped inside.
  * `beside` is for the element that covers the page, `first` and `last` for a `span` at either end of it.
  */
 export function useSurface(content: Readonly<ShallowRef<HTMLElement | null>>, dismiss: () => void) {
   const stops = () => (content.value ? tabStops(content.value) : [])
-  /** Without scrolling: while the content is still on its way in, that would lead to its end. */
+  /** Focuses without scrolling: while the content is still sliding in, the browser would scroll to its end. */
   const enter = (place = content.value) => place?.focus({ preventScroll: true })
-  /** A selection dragged out of the content is no press. */
+  /** True if the mouse button went down outside the content. Dragging a selection out of it closes nothing. */
   let isPressedBeside = false
 
-  /** To what is marked with `autofocus`, unless the focus is there already. */
+  /** Focuses the element with `autofocus`, or else the content, unless the focus is there already. */
   function takeFocus(): void {
     if (!content.value?.contains(document.activeElement)) enter(stops().find((stop) => stop.autofocus))
   }
@@ -29,7 +29,7 @@ export function useSurface(content: Readonly<ShallowRef<HTMLElement | null>>, di
         if (isPressedBeside && press.target === press.currentTarget) dismiss()
       },
     },
-    // Tab goes round: past either end it comes in at the other.
+    // Tab wraps around: after the last element comes the first, and the other way round.
     first: { tabindex: 0, onFocus: () => enter(stops().at(-1)) },
     last: { tabindex: 0, onFocus: () => enter(stops()[0]) },
   }

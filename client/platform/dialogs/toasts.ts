@@ -37,26 +37,26 @@ export function toast(
 
 const safe = 'El cambio está a salvo en este dispositivo. Se enviará en cuanto sea posible.'
 
-/** Tells that something went well. While it only waits for a connection, that would not be true. */
+/** Shows a message of success, or `waiting` while the change still waits for a connection. */
 export function toastSuccess(text: string, waiting = safe): void {
   if (!isLatestWaiting()) return toast(text, { kind: 'success' })
   toast(waiting)
   const stop = watch(waitingCalls, (count) => {
     if (count) return
     stop()
-    // It may have appeared just now, and speak of another change by then.
+    // The toast may have appeared only now, so it stays for a moment, and longer if another change waits by then.
     setTimeout(() => {
       if (!waitingCalls.value) toasts.value.filter((shown) => shown.text === waiting).forEach(dismiss)
     }, 1500)
   })
 }
 
-/** What has gone well since speaks for itself. */
+/** Closes errors, which a later success has made obsolete. */
 export function dismissErrors(): void {
   for (const shown of toasts.value) if (shown.kind === 'error') dismiss(shown)
 }
 
-/** Tells why something failed, and logs the error. */
+/** Shows why something failed, and logs the error. */
 export function toastError(error: unknown, position: ToastPosition = 'bottom-left'): void {
   console.error(error)
   toast(reasonOf(error), { kind: 'error', position })
@@ -67,7 +67,10 @@ export function dismiss(shown: Toast): void {
   toasts.value = toasts.value.filter((each) => each !== shown)
 }
 
-/** Leaves the time to read the text. A phone in a pocket shows it when it is taken out. */
+/**
+ * Closes the toast after the time that it takes to read. If the page is hidden by then, as on a phone in a pocket, the
+ * time begins again when it is shown.
+ */
 export function dismissSoon(shown: Toast): void {
   hold(shown)
   const end = () => {
@@ -77,7 +80,7 @@ export function dismissSoon(shown: Toast): void {
   shown.timer = setTimeout(end, 3000 + 60 * shown.text.length)
 }
 
-/** Stops the time, as while somebody points at the toast. */
+/** Stops the time of a toast, as while the pointer is on it. */
 export function hold(shown: Toast): void {
   clearTimeout(shown.timer)
 }

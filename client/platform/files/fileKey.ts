@@ -7,23 +7,23 @@ import { currentLogin } from '../connection/page'
 import { serviceWorkers } from '../device/storage'
 
 /**
- * A browser fetches pictures without the login, so the page keeps a key for files as a cookie. Its tabs may be of
- * different people, and one asks for pictures behind another too: each account has a cookie of its own.
+ * Fetches the key for files and stores it in a cookie, since browsers fetch pictures without the login. Each account
+ * has its own cookie: the tabs of a browser may belong to different people, and fetch pictures in the background too.
  */
 
-/** A client's app that opens signed in has pictures on the device. Who signs in later has none there yet. */
+/** True if the page was opened signed in, with a service worker. Only then may the device have a client's pictures. */
 let hasPictures = !!currentLogin() && !!serviceWorkers()?.controller
 const isKeyComing = ref(!!currentLogin())
 
-/** Whether links to files can be followed: not while the key is on its way, but for those that need none. */
+/** True if links to files work: not while the key is being fetched, except for a client's pictures on the device. */
 export const canFetchFiles = computed(() => !isKeyComing.value || (hasPictures && hasRole('client')))
 
-/** The account whose key this page has, or has asked for. */
+/** The account whose key this page has or has requested. */
 let holder: string | undefined
-/** The account that files can be sent for. */
+/** The account for which files can be uploaded. */
 export const sender = ref<string>()
 
-/** What is sent brings the key along: the browser may refuse cookies. */
+/** Headers for uploads. They contain the key, since the browser may refuse cookies. */
 export const uploadHeaders: Record<string, string> = {}
 
 function renewOwn(): void {
@@ -31,7 +31,7 @@ function renewOwn(): void {
   if (online.value && login) void renew(login.accountId)
 }
 watch(online, renewOwn, { immediate: true })
-// A connection may hold for longer than the key.
+// Renews the key daily, since a connection may last longer than the key.
 setInterval(renewOwn, 24 * 3_600_000)
 
 watch(userId, (id) => {
@@ -46,7 +46,7 @@ async function renew(accountId: string): Promise<void> {
     keep(accountId, await ask('fileKey'))
     sender.value = accountId
   } catch {
-    // The login has ended, or the connection: then the next one brings the key.
+    // The login or the connection has ended. The next one fetches the key.
   } finally {
     isKeyComing.value = false
   }

@@ -1,8 +1,11 @@
 import { CallError } from '../connection/serverConnection'
 
-/** A phone's photo has ten times the pixels that screens show: it is drawn smaller before all else. */
+/** Scales a photo down before anything else, since a phone's photo has ten times the pixels that screens show. */
 
-/** For a file input. Safari makes one of these of a photo in the phone's own format, unless any picture would do. */
+/**
+ * The value of `accept` for file inputs. Safari converts a photo in the phone's own format to one of these types, but
+ * not if `accept` allows any picture.
+ */
 export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
 
 const longest = { picture: 1600, small: 480 }
@@ -10,7 +13,7 @@ const largest = 500_000
 
 export interface Prepared {
   file: File
-  /** A JPEG for lists, in base64. It travels with the call that announces the file. */
+  /** A JPEG for lists, in base64. It is sent with the call that announces the file. */
   small?: string
 }
 
@@ -19,7 +22,7 @@ export async function preparePicture(file: File): Promise<Prepared> {
   const picture = draw(photo, longest.picture)
   const small = draw(picture, longest.small, '#fff').toDataURL('image/jpeg', 0.7).replace(/^.*,/, '')
   const isSmall = photo.width === picture.width && photo.height === picture.height && file.size < largest
-  // Pictures of the last two types may move.
+  // GIF and WebP pictures may be animated, so they are sent as they are.
   if (/gif|webp/.test(file.type) || (isSmall && pictureTypes.includes(file.type || '?'))) return { file, small }
 
   const type = file.type === 'image/jpeg' || isOpaque(picture) ? 'image/jpeg' : 'image/png'
@@ -28,7 +31,7 @@ export async function preparePicture(file: File): Promise<Prepared> {
   return { file: bytes ? new File([bytes], name, { type }) : file, small }
 }
 
-/** An element turns a photo as the phone was held, in every browser. */
+/** Loads a photo into an `<img>`, which every browser turns the way the phone was held. */
 async function read(file: File): Promise<HTMLImageElement> {
   const photo = Object.assign(new Image(), { src: URL.createObjectURL(file) })
   try {

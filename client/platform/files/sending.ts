@@ -16,7 +16,7 @@ import { dropFile, forgetFiles, hidePicture, keepFile, takeUpFiles, waitingFiles
 type OnProgress = (percent: number) => void
 
 const chunkSize = 1_000_000
-/** The waits before an upload that broke off goes on; they begin anew whenever something has arrived. */
+/** Milliseconds before each retry of an interrupted upload. They start again after any progress. */
 const retryDelays = [500, 1000, 2000, 5000, 10_000, 20_000, 30_000]
 
 class UploadRefused extends CallError {
@@ -25,19 +25,19 @@ class UploadRefused extends CallError {
   }
 }
 
-/** Sends the bytes of an announced file, for as long as this page lives and is the same person's. */
+/** Uploads the bytes of an announced file, as long as the page is open and the same person is signed in. */
 export async function sendBytes(id: string, file: File, onProgress?: OnProgress): Promise<void> {
   const owner = currentLogin()?.accountId
   do {
     await until(() => online.value)
-    // Whoever is here now is told nothing of it.
+    // Somebody else is signed in now, and must not be told about this file. So this never settles.
     if (currentLogin()?.accountId !== owner) return new Promise(() => {})
   } while (!await sendRest(id, file, onProgress))
 }
 
 /**
- * Goes on from the piece where the file broke off, and says whether all is there now. It ends with the connection: a
- * browser would wait for minutes on a dead one.
+ * Resumes an upload after the last chunk that has arrived, and returns whether it is complete. Stops when the
+ * connection is lost, since a browser would wait for minutes.
  */
 async function sendRest(id: string, file: File, onProgress?: OnProgress): Promise<boolean> {
   const { Upload } = await import('tus-js-client')
@@ -63,15 +63,15 @@ async function sendRest(id: string, file: File, onProgress?: OnProgress): Promis
   }
 }
 
-/** What a page knows of a new document before the server has answered. */
+/** The id of a new file, before the server has answered the call that announces it. */
 export interface Announced {
   id: string
   answer: Promise<unknown>
 }
 
 /**
- * Sends a photo that stays on the device until it is there, whatever happens to the page. Settles when it has arrived,
- * takes its time, or the page ends: a record may name it by then, and a refusal is told later.
+ * Uploads a photo that stays on the device until it has arrived, even if the page is closed. Settles when it has
+ * arrived, when it takes long, or when the page closes: a record may refer to it by then, and a refusal is shown later.
  */
 export async function sendKept(file: File, { id, answer }: Announced, onProgress?: OnProgress): Promise<void> {
   const accountId = currentLogin()?.accountId ?? ''
@@ -80,14 +80,14 @@ export async function sendKept(file: File, { id, answer }: Announced, onProgress
   const arrival = deliver(id, file, accountId, announced, (percent) => onProgress?.(percent))
   const isLeft = new Promise<true>((resolve) => addEventListener('pagehide', () => resolve(true), { once: true }))
   if (!await stored || !await Promise.race([takesTime(arrival), isLeft])) return arrival
-  // Whoever has stopped waiting hears no more of it.
+  // The caller no longer waits, so it gets no more progress.
   onProgress = undefined
-  // Whoever is here now has nothing to wait for.
+  // Not shown as waiting to another user, who may have signed in meanwhile.
   if (currentLogin()?.accountId === accountId) waitingFiles.add(id)
   arrival.catch(tellRefusal)
 }
 
-/** The page belongs to its account, and so do the photos that an earlier one has left behind. */
+/** At a sign-in or sign-out, forgets the photos of the former account, and sends those that earlier pages have left. */
 watch(userId, (_, former) => {
   if (former) forgetFiles()
   void sendLeftFiles()
@@ -116,7 +116,10 @@ async function deliver(
   }
 }
 
-/** Whatever is no refusal of the photo itself passes: a server in trouble, or another tab's key in the browser. */
+/**
+ * Retries until the photo has arrived or was refused itself. Other errors pass, such as those of a server in trouble,
+ * or of another tab's key in the browser.
+ */
 async function sendAsOwner(id: string, file: File, accountId: string, onProgress?: OnProgress): Promise<void> {
   let isTold = false
   for (;;) {
@@ -135,7 +138,10 @@ async function sendAsOwner(id: string, file: File, accountId: string, onProgress
   }
 }
 
-/** Until then the server does not know of the file. Another tab may be sending the call. */
+/**
+ * Waits until the call that announces the file has ended. Before that the server does not know the file. The device is
+ * asked, since another tab may be sending the call.
+ */
 async function callEnded(id: string): Promise<void> {
   while (await isKeptCall(id)) {
     await pause(500)
@@ -147,13 +153,13 @@ const tellRefusal = (error: unknown) => toast(`No se ha podido subir una foto: $
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
 
-/** What the server says while its disk is full. */
+/** The HTTP status of a server whose disk is full. */
 const noRoom = 507
 
-/** What the server says when another tab sends the same file, or an earlier try has not ended yet. */
+/** HTTP statuses while another tab sends the same file, or an earlier try has not ended yet. */
 const passing = [400, 409, 423]
 
-/** Whether trying again at once is of no use. */
+/** True if an immediate retry is of no use. */
 const isRefusal = (status: number) => status >= 400 && status < 500 && !passing.includes(status)
 
 const statusOf = (error: Error | DetailedError) =>

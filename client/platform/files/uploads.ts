@@ -10,8 +10,8 @@ import { type Announced, sendBytes, sendKept } from './sending'
 import { addressHere, isDeviceRead } from './waiting'
 
 /**
- * Tells the server of a file before its bytes are sent; the answer is the id of the new file. Where that is known
- * before, the file stays on the device until it has arrived.
+ * Announces a file to the server before its bytes are sent, and returns its id. If the id is known before the answer,
+ * the file stays on the device until it has arrived.
  */
 type Announce<Meta> = (
   file: { name: string; type: string; size: number; small?: string }, meta: Meta,
@@ -21,7 +21,7 @@ interface UploadOptions {
   onProgress?(percent: number): void
 }
 
-/** The files of one collection: where they are, and the way for new ones to the server. */
+/** The files of one collection: their addresses, and the upload of new ones. */
 export class FileCollection<K extends FileCollectionName, Meta> {
   constructor(
     private readonly name: K,
@@ -29,27 +29,28 @@ export class FileCollection<K extends FileCollectionName, Meta> {
     private readonly prepare: (file: File) => Promise<Prepared> = async (file) => ({ file }),
   ) {}
 
-  /** The record of a file, once a subscription has brought it. */
+  /** Returns the record of a file, once the page has received it. */
   get(id: string | undefined): CachedDocuments[K] | undefined {
     return cache.collection(this.name).get(id)
   }
 
-  /** The address of a file, for `src` and `href`; nothing while the page lacks its record, and the file itself. */
+  /** Returns the address of a file for `src` and `href`. `undefined` while the page has neither record nor file. */
   link(id: string | undefined): string | undefined {
     if (!id) return undefined
     const record = this.get(id)
     if (record && !record.standIn) return this.stored(id)
-    // What shows until it is there has an address of its own: the picture has to change with the record.
+    // Until the file has arrived, the server sends the former picture. That has its own address, so that the picture on
+    // screen changes together with the record.
     return addressHere(id) ?? (record && this.stored(`${id}?before`))
   }
 
-  /** The same at the size of a list, where the device that sent the picture has drawn one. */
+  /** Like `link`, but in the size for lists, if the device that has sent the picture has made one. */
   small(id: string | undefined): string | undefined {
     const address = this.link(id)
     return address?.startsWith('/files/') ? `${address}${address.includes('?') ? '&' : '?'}small` : address
   }
 
-  /** The same for a file that this person has just sent, whose record no subscription brings. */
+  /** Like `link`, for a file that this person has just sent and whose record the page does not receive. */
   address(id: string | undefined): string | undefined {
     if (!id || !isDeviceRead.value) return undefined
     return addressHere(id) ?? this.stored(id)
@@ -59,7 +60,7 @@ export class FileCollection<K extends FileCollectionName, Meta> {
     return canFetchFiles.value ? `/files/${this.name}/${id}` : undefined
   }
 
-  /** Sends a file and gives its id. It goes on by itself after a broken connection; a failure has a `reason`. */
+  /** Uploads a file and returns its id. Resumes by itself after a lost connection. An error has a `reason` to show. */
   async upload(chosen: File, meta: Meta, { onProgress }: UploadOptions = {}): Promise<string> {
     await expectUnchanged(chosen)
     const { file, small } = await this.prepare(chosen)
@@ -71,13 +72,13 @@ export class FileCollection<K extends FileCollectionName, Meta> {
       await sendKept(file, announced, onProgress)
       return announced.id
     }
-    // The call waits for a lost connection to come back.
+    // Without a connection, the call waits until it is back.
     const id = await announced
     await sendBytes(id, file, onProgress)
     return id
   }
 
-  /** Uploads a file, or says why it cannot be done and gives nothing. */
+  /** Like `upload`, but shows an error and returns `undefined` instead of throwing it. */
   async uploadOrTell(file: File, meta: Meta, options?: UploadOptions): Promise<string | undefined> {
     try {
       return await this.upload(file, meta, options)
@@ -88,7 +89,7 @@ export class FileCollection<K extends FileCollectionName, Meta> {
   }
 }
 
-/** Of a file that has been saved anew or moved since it was chosen browsers give nothing, however often one tries. */
+/** Throws if the file was saved again or moved since it was chosen: browsers can never read it from then on. */
 async function expectUnchanged(file: File): Promise<void> {
   try {
     await file.slice(0, 1).arrayBuffer()

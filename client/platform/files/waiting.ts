@@ -3,38 +3,38 @@ import { keep, kept } from '../device/database'
 import { ownTab } from '../device/tabs'
 import { keptFor } from '../drafts/kept'
 
-/** Photos that lie on this device until all of their bytes have arrived. */
+/** Stores photos on this device until all of their bytes have reached the server. */
 
-/** Safari's private windows store no `File`. */
+/** A photo as it is stored. It has bytes instead of a `File`, which Safari's private windows cannot store. */
 interface KeptFile {
   name: string
   type: string
   bytes: ArrayBuffer
-  /** Only this account sends it, and sees it here. */
+  /** The account that has chosen the photo. No other may send it or see it here. */
   accountId: string
-  /** The moment of the choice: they go out in this order. */
+  /** When the photo was chosen. Photos are sent in this order. */
   at: number
-  /** Where it was chosen (`tabs.ts`). */
+  /** The tab in which it was chosen (`tabs.ts`). */
   tab?: string
 }
 
-/** Some 100 MB. Beyond that an upload lives as long as its page. */
+/** Photos that may be stored at the same time, some 100 MB. Any further upload ends with its page. */
 const most = 20
 
-/** What this page knows to lie on the device. */
+/** The ids of all stored photos that this page knows. */
 const held = new Set<string>()
 
-/** Those whose upload takes so long that nobody sits before the page for it any more. */
+/** The ids of photos whose upload takes so long that nobody waits for it on the screen any more. */
 export const waitingFiles = shallowReactive(new Set<string>())
 
-/** Where this page has the pictures that it has sent or found here, for as long as it lacks the server's. */
+/** Local addresses of the pictures that this page has sent or found on the device. Used until it has the server's. */
 const addresses = shallowReactive(new Map<string, string>())
 export const addressHere = (id: string): string | undefined => addresses.get(id)
 
-/** Until then nobody knows whether a picture lies here or on the server. */
+/** True once the stored photos have been read. Until then a picture may be on the device or on the server. */
 export const isDeviceRead = ref(false)
 
-/** Says whether the device has room for it. */
+/** Stores a photo. Returns whether the device has room for it. */
 export async function keepFile(id: string, file: File, accountId: string): Promise<boolean> {
   addresses.set(id, URL.createObjectURL(file))
   if (held.size >= most) return false
@@ -50,27 +50,27 @@ export async function keepFile(id: string, file: File, accountId: string): Promi
   return false
 }
 
-/** It has arrived, or never will. */
+/** Deletes a photo from the device, because it has arrived or never will. */
 export function dropFile(id: string): void {
   waitingFiles.delete(id)
   if (held.delete(id)) void keep('files', id, undefined)
 }
 
-/** A refused picture shows no longer. */
+/** Removes the local address of a picture, so that a refused one is no longer shown. */
 export function hidePicture(id: string): void {
   const address = addresses.get(id)
   if (address) URL.revokeObjectURL(address)
   addresses.delete(id)
 }
 
-/** What earlier pages of this account have left behind, or only what `from` has, in its order. */
+/** Returns the photos that earlier pages of this account have left, or only those of the tab `from`, oldest first. */
 export async function takeUpFiles(accountId: string, from?: string): Promise<[id: string, file: File][]> {
   const left: [string, File][] = []
   const found = [...(await kept<KeptFile>('files'))].toSorted(([, one], [, other]) => one.at - other.at)
   for (const [id, { name, type, bytes, accountId: owner, at, tab }] of found) {
     if (held.has(id) || (from && tab !== from)) continue
     if (owner !== accountId) {
-      // Who was here before may be back, but not after a month.
+      // Another account's photos wait for their owner, but not longer than a month.
       if (at + keptFor < Date.now()) void keep('files', id, undefined)
       continue
     }
@@ -89,14 +89,14 @@ const filesOf = async (accountId: string): Promise<string[]> =>
 
 export const hasFilesOf = async (accountId: string): Promise<boolean> => (await filesOf(accountId)).length > 0
 
-/** Its owner signs out. Gives the ids of those that will never arrive. */
+/** Deletes the photos of an account that signs out. Returns their ids, since they will never arrive. */
 export async function dropFilesOf(accountId: string): Promise<string[]> {
   const lost = await filesOf(accountId)
   for (const id of lost) void keep('files', id, undefined)
   return lost
 }
 
-/** The page is somebody else's, or nobody's. On the device they wait for their owner, who may be back on this page. */
+/** Removes all photos from this page, since its user has changed. On the device they stay until their owner is back. */
 export function forgetFiles(): void {
   isDeviceRead.value = false
   held.clear()

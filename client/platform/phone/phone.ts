@@ -1,21 +1,21 @@
-/** What a phone app adds to the page that runs in it. */
+/** What the phone app adds to the page inside it. */
 export interface Phone {
-  /** The app comes back to the foreground. */
+  /** Calls `heard` whenever the app comes back to the foreground. */
   onResume(heard: () => void): void
   /** Starts what the app's settings name: its own links, and the push service. */
   start(heard: PhoneListener): Promise<void>
 }
 
 interface PhoneListener {
-  /** One of the app's own links has been followed. */
+  /** Called when somebody has followed one of the app's own links. */
   linked(): void
-  /** The push service knows this device under an id. */
+  /** Called when the push service has given this device an id. */
   registered(playerId: string): void
-  /** Somebody has opened a notice; `data` is what the server has sent along. */
+  /** Called when somebody has opened a notification. `data` is what the server has sent with it. */
   opened(data: unknown): void
 }
 
-/** A browser shows the same page and adds nothing. */
+/** Used in a browser, which adds nothing to the page. */
 const browser: Phone = {
   onResume() {},
   async start() {},
@@ -23,7 +23,7 @@ const browser: Phone = {
 
 export const isPhoneApp = () => window.Capacitor?.isNativePlatform() ?? false
 
-/** The surroundings of this page. What only phones need is loaded there alone. */
+/** Returns the functions of the phone app, or those of a browser. The phone app's code is only loaded there. */
 export async function surroundings(): Promise<Phone> {
   return window.Capacitor?.isNativePlatform() ? (await import('./phoneApp')).phoneApp(window.Capacitor) : browser
 }

@@ -1,8 +1,6 @@
 import type { Phone } from './phone'
 
-/**
- * The phone app around the page: a Capacitor shell, which puts its plug-ins and the push service's own into the page.
- */
+/** The phone app around the page: a Capacitor shell with its own plug-ins and that of the push service. */
 
 declare global {
   interface Window {

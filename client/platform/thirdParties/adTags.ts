@@ -1,6 +1,6 @@
 import { loadThirdPartyScript } from './script'
 
-/** The tags by which ad accounts hear of visits. Commands wait in a list until the service's own script is there. */
+/** Loads the tags that report visits to ad accounts. Commands wait in a list until the service's script is there. */
 
 type Commands = ((...command: unknown[]) => void) & {
   callMethod?: (...command: unknown[]) => void
@@ -34,7 +34,7 @@ function installFacebookPixel(): Commands {
 /** Sets up Google's tag for one account. */
 export function googleTag(id: string): void {
   const layer = (window.dataLayer ??= [])
-  // The service wants the very list of arguments.
+  // Google's script needs the `arguments` object itself.
   window.gtag ??= function () {
     layer.push(arguments)
   }

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-/** What nobody needs to use the page waits until he has agreed to it. The choice lasts as the cookie policy says. */
+/** Delays scripts that a visitor does not need until he agrees. His choice lasts as long as the cookie policy says. */
 
 const name = 'cookie_notice_accepted'
 const threeMonths = 90 * 24 * 3600
@@ -10,7 +10,7 @@ export const hasAgreed = () => choice() === 'yes'
 
 const waiting: (() => void)[] = []
 export const isAsking = ref(false)
-/** Whether this document has anything to choose about. */
+/** True if this document has something that needs consent. */
 export const hasChoice = ref(false)
 
 export function onceAgreed(load: () => void): void {
@@ -25,6 +25,6 @@ export function choose(isAgreed: boolean): void {
   document.cookie = `${name}=${isAgreed ? 'yes' : 'no'}; Path=/; Max-Age=${threeMonths}; SameSite=Lax`
   isAsking.value = false
   if (isAgreed) for (const load of waiting.splice(0)) load()
-  // What has been loaded stays for as long as the document does.
+  // What has been loaded can only be removed by a reload.
   else if (wasAgreed) location.reload()
 }

@@ -9,11 +9,14 @@ const ownServices = servicesOn(location.pathname, settings)
 
 export const mayLoad = (service: string): boolean => ownServices.includes(service)
 
-/** Whether the way there ends this document, and with it whatever it is showing. */
+/** True if the path needs a new document, which ends this one and whatever it is showing. */
 export const loadsAnew = (path: string): boolean =>
   servicesOn(path, settings).join() !== ownServices.join() || (asksAboutHealth(path) && hasThirdPartyScript())
 
-/** Offline the browser would show its own error, or nothing: the page stays instead, and says why. */
+/**
+ * Returns whether a new document can be loaded. If not, it shows a message: the browser would replace the page by its
+ * own error, or by nothing.
+ */
 export async function mayLoadAnew(): Promise<boolean> {
   if (hasNetwork.value || await serverAnswers()) return true
   tellOffline()
@@ -21,19 +24,19 @@ export async function mayLoadAnew(): Promise<boolean> {
 }
 
 /**
- * The browser holds a document to the services that it was opened with. A way to a page with others, or without them,
- * loads it anew: what it needs is then allowed, and what it must not have is gone.
+ * Loads a new document for pages with other third-party services, or without any. The browser only allows those with
+ * which a document was opened, and a script that has been loaded cannot be removed.
  */
 export function tieServicesTo(router: Router): void {
   router.beforeResolve(async (to) => {
     if (!loadsAnew(to.path)) return true
     if (!await mayLoadAnew()) return false
-    // By itself a path such as "/\host/landing" would name another site.
+    // Without the origin, a path such as "/\host/landing" would lead to another site.
     const { href } = new URL(location.origin + to.fullPath)
-    // Back has changed the address already, and to go where one is would only scroll.
+    // Back has changed the address already, and `assign` with the present address would only scroll.
     if (href === location.href) location.reload()
     else location.assign(href)
-    // Nothing goes on here any more, also when the browser has kept this document and Back shows it again.
+    // This navigation never ends. If the browser has kept this document and Back shows it again, it is reloaded.
     addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
     return new Promise<never>(() => {})
   })

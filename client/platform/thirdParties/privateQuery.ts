@@ -2,18 +2,18 @@ import type { RouteLocationNormalizedLoaded, Router } from 'vue-router'
 
 type Taken<Name extends string> = Partial<Record<Name, string>>
 
-/** Stands in the address where the path has held something private. */
+/** Replaces a private part of the path in the address. */
 const nothing = '-'
 
-/** What the link that led here has said: in the address, or before that was taken out of it. */
+/** Returns a parameter of the link that led here, even if it was removed from the address. */
 export function saidByLink({ params, query }: RouteLocationNormalizedLoaded, name: string): string | undefined {
   const { taken } = (history.state ?? {}) as { taken?: Taken<string> }
   return taken?.[name] ?? [params[name] ?? query[name]].flat()[0] ?? undefined
 }
 
 /**
- * Takes what a mail's link says of its readers, or lets them in by, out of the page's address, before a service that
- * this document or the next one may load reads it there. A reload still finds it.
+ * Removes private parameters of a mailed link, such as a name or a token, from the page's address, and returns them.
+ * Otherwise a third-party script in this document or the next one could read them. A reload still finds them.
  */
 export function takeFromAddress<Name extends string>(
   route: RouteLocationNormalizedLoaded, router: Router, names: readonly Name[],
@@ -23,14 +23,14 @@ export function takeFromAddress<Name extends string>(
   if (!said.length) return taken
 
   const page = route.name
-  // Each step of a form has an entry of its own in the history.
+  // For each step of a form, since each has its own entry in the history.
   const stop = router.afterEach((to) => {
     if (to.name === page) history.replaceState({ ...history.state, taken }, '')
     else stop()
   })
   const inPath = names.filter((name) => name in route.params).map((name) => [name, nothing])
   void router.replace({
-    // Otherwise the path stays as it was written.
+    // A path without private parts stays as it was written.
     ...inPath.length ? { params: Object.fromEntries(inPath) } : { path: route.path },
     query: Object.fromEntries(Object.entries(route.query).filter(([name]) => !Object.hasOwn(taken, name))),
     hash: route.hash,

@@ -2,13 +2,10 @@ import { onceAgreed } from './consent'
 
 let isAsked = false
 
-/** Whether this document has a service in it, which stays for as long as the document does. */
+/** True once a third-party script was requested: it stays in the document, or may still load after consent. */
 export const hasThirdPartyScript = () => isAsked
 
-/**
- * Loads the script of a third party, for whoever agrees. It waits until the page is usable, and the page never waits
- * for it.
- */
+/** Loads a third-party script if the visitor agrees, once the page is usable. The page never waits for it. */
 export function loadThirdPartyScript(address: string): void {
   isAsked = true
   const load = () => {
@@ -17,6 +14,5 @@ export function loadThirdPartyScript(address: string): void {
     script.src = address
     document.head.append(script)
   }
-  // Not every browser tells when it is idle.
   onceAgreed(() => void ('requestIdleCallback' in window ? requestIdleCallback(load) : setTimeout(load, 1000)))
 }

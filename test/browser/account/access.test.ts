@@ -18,7 +18,7 @@ const open = (path: string, width?: number) => openPage({ address: server.addres
 const newEmail = () => `${unique('eva')}@example.com`
 const lastMail = (email: string) => mailsTo(email, server.folder).at(-1)!
 
-/** Somebody who has signed up already, on a page without a window. */
+/** A trainer who has signed up, with her email address and a test page on which she is signed in. */
 async function owner() {
   const [email, page] = [newEmail(), testPage(server)]
   await page.call('userSignup', email, password)
@@ -29,7 +29,7 @@ async function owner() {
 }
 
 describe('A trainer', () => {
-  it.each([390, 1280])('signs up on a window %i px wide and goes on signed in', async (width) => {
+  it.each([390, 1280])('signs up on a window %i px wide and stays signed in', async (width) => {
     const page = await open('/login', width)
     const outside: string[] = []
     page.on('request', (request) => outside.push(new URL(request.url()).host))
@@ -40,7 +40,7 @@ describe('A trainer', () => {
     await page.getByLabel('Nombre como negocio').fill(unique('Mi Gym'))
     await page.getByRole('button', { name: 'Registrarme' }).click()
     await page.getByText('Debes aceptar los términos').waitFor()
-    // The operator's own tag is allowed here, though the page that led here has none, but waits for a yes.
+    // The operator's own tag is allowed on this page, unlike on the one before, but only after consent.
     await press(page, 'Rechazar')
     await press(page, 'Ajustes de cookies')
     expect(outside).not.toContain('connect.facebook.net')
@@ -49,7 +49,7 @@ describe('A trainer', () => {
 
     await page.getByLabel('Acepto los').check()
     await page.getByRole('button', { name: 'Registrarme' }).click()
-    // The next page is loaded anew, without that tag: the welcome is not cut short by it.
+    // The next page is a new document, without that tag. Loading it must not cut the welcome short.
     await page.getByText('¡Bienvenido!').waitFor()
     await page.waitForTimeout(2000)
     expect(await page.getByText('¡Bienvenido!').isVisible()).toBe(true)
@@ -66,7 +66,7 @@ describe('A trainer', () => {
     const { email } = await owner()
     const page = await open('/login-clientes', width)
     await page.getByLabel('Contraseña', { exact: true }).waitFor()
-    // Vue then passes over some listeners, and the browser must not send the form by itself.
+    // With a clock that was set back, Vue ignores some listeners. The browser must not send the form by itself then.
     await page.evaluate((hourAgo) => Object.assign(Date, { now: () => hourAgo }), Date.now() - 3_600_000)
     await signIn(page, email, 'equivocada'.repeat(30))
     await page.getByText('Email o contraseña incorrectos').waitFor()
@@ -76,13 +76,13 @@ describe('A trainer', () => {
     await expect.poll(() => path(page)).toBe('/home-profesional')
   })
 
-  it('sets a new password with the mailed link, and is in', async () => {
+  it('sets a new password with the mailed link, and is signed in at once', async () => {
     const { email } = await owner()
     const page = await open('/login')
     await signIn(page, email, 'la de siempre')
     await page.getByText('Email o contraseña incorrectos').waitFor()
     await page.getByRole('link', { name: 'Recuperala aquí' }).click()
-    // Her address is there already.
+    // Her email address is filled in already.
     await page.getByRole('button', { name: 'Solicitar por email' }).click()
     await page.getByText('¡Email enviado correctamente!').waitFor()
     await page.waitForURL('**/login')
@@ -97,9 +97,9 @@ describe('A trainer', () => {
     expect((await server.services.db.accounts.findOne({ emailKey: email }))?.reset).toBeUndefined()
   })
 
-  it('asks for another link where one has died, and finds her address on the login page', async () => {
+  it('opens an expired link, requests another one, and finds her email address on the login page', async () => {
     const { email } = await owner()
-    // Cut off within a letter, as some programs do.
+    // Cut off within an encoded letter, as some mail programs do.
     const page = await open(`/restablecer-contraseña/caducado%C3?email=${email}`)
     await page.getByRole('link', { name: 'Solicitar otro enlace' }).click()
     await page.getByRole('button', { name: 'Solicitar por email' }).click()
@@ -108,13 +108,13 @@ describe('A trainer', () => {
   })
 })
 
-it('Whoever opens half a link to confirm his email is told so, not asked about nobody', async () => {
+it('A confirmation link that was cut off shows a message, and does not ask about an account', async () => {
   const page = await open('/confirmar-email/abc')
   await page.getByText('Este enlace no está completo').waitFor()
   expect(await page.getByRole('button').count()).toBe(0)
 })
 
-it('Whoever says by mistake that an account is not his is asked again, and keeps it', async () => {
+it('A trainer who denies by mistake that an account is hers is asked again, and keeps it', async () => {
   const { email } = await owner()
   await expect.poll(() => lastMail(email)?.subject).toBe('Confirma tu email')
   const page = await openPage({ address: server.address, path: lastMail(email).links[0]! })
@@ -131,11 +131,11 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await inviting.call('addGuest', { email, name: 'Eva', surname: 'Ríos', type: 'collaborator' })
   const [link = ''] = lastMail(email).links
 
-  // Somebody has been quicker with her address.
+  // A stranger has already signed up with her email address.
   await testPage(server).call('userSignup', email, 'del intruso')
   await server.services.db.accounts.updateAll({ emailKey: email }, (account) => void (account.roles = ['client']))
 
-  // On a phone on which somebody else is still signed in.
+  // Somebody else is still signed in on this phone.
   const other = await testMember(server, 'professional', 'Ana')
   other.close()
   const loginsOfOther = async () => (await server.services.db.accounts.get(other.accountId))?.logins.length
@@ -153,7 +153,7 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await press(page, 'Cerrar sesión y seguir')
   await page.getByText('Error durante la subida').waitFor()
   await page.getByRole('button', { name: 'OK' }).click()
-  // One can go on without it, or choose the same one again, of which a browser tells only where none is chosen.
+  // The field is empty again, so she can go on without a photo or choose the same file: browsers report only a change.
   expect(await photo.inputValue()).toBe('')
   await page.getByRole('button', { name: 'Crear cuenta' }).click()
   await page.getByRole('button', { name: 'Recupera tu email' }).click()
@@ -172,7 +172,7 @@ it('An invited collaborator joins the team with the mailed link', async () => {
   await again.getByText('Esta invitación ya se ha aceptado').waitFor()
 })
 
-it('An invited client signs up where no service watches, and the address says nothing of him', async () => {
+it('An invited client signs up on a page without a tracking pixel, whose address says nothing about him', async () => {
   const { email, page: inviting } = await owner()
   await inviting.call('insertPixelFb', '123')
   const trainer = await server.services.db.professionals.findOne({ 'personalData.email': email })
@@ -183,7 +183,7 @@ it('An invited client signs up where no service watches, and the address says no
   const hasPixel = () => page.evaluate(() => 'fbq' in window)
   await expect.poll(hasPixel).toBe(true)
   const { pathname, search } = new URL(lastMail(invited).links[0]!)
-  // As the router goes there, without a new document of its own.
+  // Opens the link by the router, and not as a new document.
   await page.evaluate((link) => {
     history.pushState(history.state, '', link)
     dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
@@ -203,7 +203,7 @@ it('An invited client signs up where no service watches, and the address says no
   await page.reload()
   await expect.poll(() => address.inputValue()).toBe(invited)
 
-  // The mail was handed on, or the address has a slip.
+  // He can use another address, since the mail may have been forwarded, or the address may have a typo.
   expect(await address.getAttribute('readonly')).not.toBeNull()
   await press(page, 'Usar otro email')
   await expect.poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true)
@@ -214,7 +214,7 @@ it('An invited client signs up where no service watches, and the address says no
   expect(await address.isEditable()).toBe(true)
 })
 
-it('Whoever comes by the mailed invitation takes her address back from a stranger', async () => {
+it('An invited client takes her email address back from a stranger, by the link in her invitation', async () => {
   const { email, page: inviting } = await owner()
   const trainer = await server.services.db.professionals.findOne({ 'personalData.email': email })
   const invited = newEmail()
@@ -240,14 +240,14 @@ it('Whoever comes by the mailed invitation takes her address back from a strange
   await page.getByText('2 de 9').waitFor()
 })
 
-it('A client who opens the link of a mail signs in on the clients\' page, and is where it leads', async () => {
+it('A client who opens a mailed link signs in on the clients\' page, and then sees the linked screen', async () => {
   const page = await openPage({ path: '/planes-cliente' })
   await page.waitForURL('**/login-clientes?to=/planes-cliente')
   await signIn(page, emailOf({ name: 'Marta' }), demoPassword)
   await page.waitForURL('**/planes-cliente')
 })
 
-it('An email that was copied with signs which nobody sees is the one that its owner types later', async () => {
+it('An email address that was pasted with invisible characters is the same as the typed one', async () => {
   const email = newEmail()
   const page = await open('/acceso-usuarios-plataforma')
   await page.getByLabel('Tu email').fill(`\u200B${email}`)
@@ -264,7 +264,7 @@ it('An email that was copied with signs which nobody sees is the one that its ow
   await testPage(server).signIn(email, password)
 })
 
-it('Whoever signs in by a link stays in Korvana, also if it spells the address of another site', async () => {
+it('A login link with the address of another site does not lead there after the sign-in', async () => {
   const path = `/login?to=${encodeURIComponent('/\\stranger.example/landing')}`
   const page = await openPage({ path, expected: /404/ })
   const { origin } = new URL(page.url())
@@ -273,7 +273,7 @@ it('Whoever signs in by a link stays in Korvana, also if it spells the address o
   expect(new URL(page.url()).origin).toBe(origin)
 })
 
-it('A sign-up that has broken off can be finished', async () => {
+it('A trainer whose sign-up was interrupted can finish it later', async () => {
   const email = newEmail()
   await testPage(server).call('userSignup', email, password)
   const page = await open('/login')
@@ -287,7 +287,7 @@ it('A sign-up that has broken off can be finished', async () => {
   await page.waitForURL('**/completar-perfil-profesional')
 })
 
-it('A login that has ended while the connection was down leads to the login page', async () => {
+it('A trainer whose login has ended while the connection was down comes to the login page', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/clientes' })
   const lines: WebSocketRoute[] = []
@@ -305,13 +305,13 @@ it('A login that has ended while the connection was down leads to the login page
   trainer.close()
 })
 
-it('Two tabs of a browser may be of different people, and each gets its pictures', async () => {
+it('Two people who are signed in in two tabs of one browser each get their own pictures', async () => {
   const trainer = await openPage({ path: '/login', width: 1280, kept: true })
   const client = await trainer.context().newPage()
   await client.goto('/login-clientes')
   await signIn(trainer, trainerEmails.laura, demoPassword)
   await trainer.waitForURL('**/home-profesional')
-  // The faces of her clients, which nobody else's key would bring.
+  // The photos of her clients, which no other account's key can fetch.
   await trainer.waitForFunction(() => {
     const all = [...document.querySelectorAll<HTMLImageElement>('img.avatar')]
     const faces = all.filter((face) => face.checkVisibility())
@@ -327,7 +327,7 @@ it('Two tabs of a browser may be of different people, and each gets its pictures
   const fetchAnew = async (image: HTMLImageElement) => (await fetch(image.src, { cache: 'reload' })).status
   expect(await photo.evaluate(fetchAnew)).toBe(200)
 
-  // The worker of the client's app keeps what she sees, and is asked for the trainer's pictures too.
+  // The service worker of the client's app stores what she sees. It also gets the trainer's requests for pictures.
   const isKept = (address: string) =>
     client.evaluate(async (each) => !!(await caches.match(each, { ignoreVary: true })), address)
   await expect.poll(() => isKept('/dashboard-cliente')).toBe(true)
@@ -336,7 +336,7 @@ it('Two tabs of a browser may be of different people, and each gets its pictures
   expect(await isKept((await photo.getAttribute('src'))!)).toBe(false)
 })
 
-it('A trainer\'s pictures wait for their key where her browser has thrown it away', async () => {
+it('A trainer whose browser has deleted the key for files sees pictures once it has a new key', async () => {
   const page = await openAs({ email: trainerEmails.laura }, { path: '/clientes', width: 1280, kept: true })
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   await page.context().clearCookies({ name: /^files-/ })
@@ -349,7 +349,7 @@ it('A trainer\'s pictures wait for their key where her browser has thrown it awa
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
 })
 
-it('The key to pictures is renewed each day, also where the connection holds for longer than the key', async () => {
+it('The key for files is renewed each day, even if the connection lasts longer than the key', async () => {
   const page = await openAs({ email: trainerEmails.laura }, { path: '/clientes' })
   const hasKey = async () => (await page.context().cookies()).some(({ name }) => name.startsWith('files-'))
   await page.clock.install()
@@ -360,7 +360,7 @@ it('The key to pictures is renewed each day, also where the connection holds for
   await expect.poll(hasKey).toBe(true)
 })
 
-it('What a page kept of an account is gone when its login has ended while the page was closed', async () => {
+it('A login that ends while the page is closed leaves nothing of its account in the browser', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/clientes' })
   const kept = () => page.evaluate(() => localStorage.getItem('state.team-collaborators'))
@@ -373,7 +373,7 @@ it('What a page kept of an account is gone when its login has ended while the pa
   expect(await kept()).toBeNull()
 })
 
-it('Whose login ends while his first screen is being fetched comes to the login page', async () => {
+it('A trainer whose login ends while his first screen is loading comes to the login page', async () => {
   const trainer = await testMember(server, 'professional', 'Ana')
   const page = await openAs(trainer, { address: server.address, path: '/privacy-policy' })
   let bring = () => {}
@@ -413,7 +413,7 @@ it.each([
   await page.goto(`${server.address}/app-store?subdomain=${personalData.subdomain}`)
   const place = () => page.url().replace(server.address, '').replace(/\?.*/, '')
   await expect.poll(place).toBe(goal)
-  // For good: a phone without a store is there from the start.
+  // Still there a second later: a device without a store is at its goal from the start.
   await page.waitForTimeout(1000)
   expect(place()).toBe(goal)
 })

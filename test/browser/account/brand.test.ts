@@ -8,7 +8,7 @@ afterAll(() => server.close())
 
 const korvana = { colours: ['#0b5c46', '#e6ff85'], title: expect.stringMatching(/^Korvana - /) }
 
-/** What a phone's home screen would show: the name, and the colours of the icon's corner and of its first stroke. */
+/** Returns what a phone's home screen would show: the name, and the colours of the icon's corner and first stroke. */
 const homeScreen = (page: Page) => page.evaluate(async () => {
   const [icon, manifest] = ['apple-touch-icon', 'manifest'].map((kind) =>
     document.querySelector<HTMLLinkElement>(`link[rel=${kind}]`)!.href)
@@ -29,7 +29,7 @@ it.each([
   { brand: 'a usual one', chosen: ['#0f766e', '#ffffff'], shown: ['#0f766e', '#ffffff'] },
   { brand: 'white on yellow', chosen: ['#ffe600', '#ffffff'], shown: ['#ffe600', '#171c21'] },
   { brand: 'what a new trainer has', chosen: ['#00000', '#ffffff'], shown: korvana.colours },
-])('a page wears the colours of its user until he leaves: $brand', async ({ chosen, shown }) => {
+])('a page has the colours of its trainer until he signs out: $brand', async ({ chosen, shown }) => {
   const [colorBackground, colorText] = chosen
   const subdomain = unique('vidal').toLowerCase()
   const personalData = { name: 'Laura', business: 'VIDAL', subdomain, colorBackground, colorText }

@@ -14,7 +14,7 @@ const sessionVouchers = [
 const { db, owner, client, newClient, insert, open } =
   await browserTeam({ client: { subscriptionData: { sessionVouchers } } })
 
-it('The hub follows what the client has, and leads to his videos', async () => {
+it('A client\'s hub shows his vouchers and his plan, follows their changes, and leads to his videos', async () => {
   for (const completed of [true, true, false]) {
     await insert('calEvents', { clientId: client.id, type: 'cardio', title: 'Correr', date: longAgo, completed })
   }
@@ -40,7 +40,7 @@ it('The hub follows what the client has, and leads to his videos', async () => {
   })
   await expect.poll(shown).toContain('Terminó el 10 Febrero 2026')
 
-  // A trainer who has not told his name yet goes by that of his business.
+  // A trainer who has not entered his name yet is shown by the name of his business.
   const nameless = { name: '', surname: '', business: 'ESTUDIO GIL' }
   await db.professionals.update(owner.id, ({ personalData }) => void Object.assign(personalData, nameless))
   await expect.poll(shown).toContain('ESTUDIO GIL')
@@ -56,7 +56,7 @@ it('The hub follows what the client has, and leads to his videos', async () => {
   await expect.poll(videos).toEqual(['Yoga fuerte'])
 })
 
-it('A client saves his profile while its photo is on the way, changes his address, and signs in with it', async () => {
+it('A client saves his profile while its photo is uploading, changes his email, and signs in with it', async () => {
   const page = await open(client, '/editar-perfil', { expected: /Ya existe/ })
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   await page.route('**/files/uploads/*', (upload) => pause(400).then(() => upload.continue()))
@@ -67,7 +67,7 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await button('Actualizar perfil').click()
   await page.getByText('Escribe la altura en centímetros').waitFor()
   await page.getByLabel('Altura(cm)').fill('170')
-  // What his trainer stores meanwhile takes nothing that he has typed, and is not undone by his save.
+  // A change by his trainer meanwhile neither replaces what he has typed, nor is undone by his save.
   const corrected = { _id: client.id, name: 'Otra', surname: 'Gil', notes: 'Asma', phone: '1', height: '171' }
   await owner.call('updateClientAccount', corrected)
   await expect.poll(() => page.getByLabel('Observaciones').inputValue()).toBe('Asma')
@@ -100,7 +100,7 @@ it('A client saves his profile while its photo is on the way, changes his addres
   await page.waitForURL('**/dashboard-cliente')
 })
 
-it('A photo that a client has chosen is asked about on the way out, and outlasts the page', async () => {
+it('A client who leaves with an unsaved photo is asked first, and still has it after a reload', async () => {
   const ana = await newClient('Ana')
   const page = await open(ana, '/editar-perfil')
   const button = (name: string) => page.getByRole('button', { name, exact: true })

@@ -12,7 +12,7 @@ const choosePicture = (page: Page, label: string, file: string) =>
 const brand = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand'))
 
-it('A new trainer tells who he is, chooses his brand, and finds his studio in it', async () => {
+it('A new trainer enters his data, chooses his brand, and finds his studio in its colours', async () => {
   const email = `${unique('laura')}@example.com`
   const page = await openPage({ address: server.address, path: '/acceso-usuarios-plataforma' })
   await page.getByLabel('Tu email').fill(email)
@@ -22,7 +22,7 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   await press(page, 'Registrarme')
   await page.getByText('Cuentanos más sobre ti').waitFor()
 
-  // Until he is through, all else can wait.
+  // Until he has finished, all other addresses lead to this form.
   const tab = await page.context().newPage()
   for (const elsewhere of ['/clientes', '/home-profesional', '/libreria/ejercicios']) {
     await tab.goto(elsewhere)
@@ -42,12 +42,12 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   // He need not wait for the upload.
   await press(page, 'Continuar')
 
-  // What his clients see until he has a logo.
+  // Until he has a logo, the preview shows Korvana's, which his clients see too.
   await page.locator('.theme-preview img[src^="/img/logo-korvana"]').waitFor()
   await choosePicture(page, 'Seleccionar logo', 'logo-vidal.png')
   await page.locator('.theme-preview img[src^="/files/Images/"]').waitFor()
   await page.getByRole('radio', { name: 'Lavanda' }).check()
-  // Nothing changes until one of the own colours does.
+  // The theme only changes when he changes one of his own colours.
   await page.getByRole('radio', { name: 'Crea tu propio tema' }).check()
   await page.getByLabel('Color de texto', { exact: true }).fill('#FFFFFF')
   await press(page, 'Continuar')
@@ -60,7 +60,7 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
   await page.getByText('Previsualización del tema').waitFor()
   await press(page, 'Continuar')
 
-  // An answer that was spoilt on the way back is found at the end.
+  // A required answer that he has deleted after going back is reported at the end.
   await page.getByLabel('Teléfono').waitFor()
   await page.evaluate(() => history.go(-3))
   await page.getByLabel('Apellidos').fill('')
@@ -82,11 +82,11 @@ it('A new trainer tells who he is, chooses his brand, and finds his studio in it
     exerciseTags: expect.arrayContaining(['pierna']),
   })
 
-  // The way back passes by what is done.
+  // Back skips the form, which is done.
   await page.goBack()
   await page.getByText('Ya has iniciado sesión').waitFor()
 
-  // Had he mistyped his address, no mail would ever tell him so.
+  // He can correct a typo in his email address here, since no mail would ever tell him about it.
   await page.goto('/home-profesional')
   await follow(page, email)
   await page.getByText('Cambiar correo').waitFor()

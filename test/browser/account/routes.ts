@@ -2,7 +2,7 @@ import { idOf, type Ways } from '../walk/ways'
 
 export default {
   editProfileProfessionalOld: { onlyAtDesks: /^simulador de app$/ },
-  // A browser that is no phone's has no store to go to.
+  // A browser on a computer has no app store to go to.
   AppRedirect: { leadsTo: 'loginClientsKorvana' },
   invitationCollaborators: {
     async params(line) {
@@ -10,7 +10,7 @@ export default {
       return { id: idOf(line.cache.collection('guests').findOne(({ enrolledAt }) => !enrolledAt)) }
     },
   },
-  // Both are opened directly: from another screen nothing leads there.
+  // The next two are opened directly, since no other screen leads there.
   notFound: { params: { address: 'no/existe' }, state: {} },
   resetPwd: { params: { token: 'any' }, query: { email: 'marta@cliente.example' }, state: {} },
   confirmEmail: { params: { proof: 'any' }, query: { email: 'marta@cliente.example' } },

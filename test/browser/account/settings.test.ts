@@ -18,7 +18,7 @@ const stored = async () => (await db.professionals.get(owner.id))!
 const brandOf = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--brand').toUpperCase())
 
-it('An owner makes the app his own, and his client sees it at once', async () => {
+it('An owner changes the logo, the colours and the menu of the app, and his client sees it at once', async () => {
   const page = await open(owner, '/editar-perfil-profesional', { width: 1280, expected: /ActiveCampaign/ })
   const clientPage = await open(client, '/', { width: 390 })
   await expect.poll(() => brandOf(clientPage)).toBe('#0F766E')
@@ -80,7 +80,7 @@ it('An owner makes the app his own, and his client sees it at once', async () =>
   await told(page, 'Preferencias actualizadas')
 
   await page.locator('#printNutriPlan').check()
-  // What another of his devices stores meanwhile is not undone by this save.
+  // A change on another of his devices meanwhile is not undone by this save.
   await owner.call('printConfig', true, false)
   await page.locator('#printWorkOut:checked').waitFor()
   await page.locator('#savePrintConfig').click()
@@ -90,7 +90,7 @@ it('An owner makes the app his own, and his client sees it at once', async () =>
 })
 
 it.each(['/editar-perfil-profesional', '/editar-perfil-profesional-old'])(
-  'At %s a trainer undoes nothing that he has changed on another device while this one had no line',
+  'At %s a trainer does not undo what he has changed on another device and this page has not received',
   async (path) => {
     const page = await open(owner, path, { width: 1280 })
     const loseLine = await withFailingLine(page)
@@ -133,7 +133,7 @@ it('An owner invites a collaborator and removes another, whose page is then sign
   await page.locator('#grid-guests').getByText('Alba Muñoz', { exact: true }).waitFor()
 })
 
-it('On a phone the profile leads to the options menu, to which its pages lead back', async () => {
+it('On a phone the profile leads to the options menu, and the pages of the menu lead back to it', async () => {
   const page = await open(owner, '/editar-perfil-profesional', { width: 390 })
   await page.locator('button.topNavMobile-title').click()
   await page.getByRole('link', { name: 'Más opciones' }).click()
@@ -143,7 +143,7 @@ it('On a phone the profile leads to the options menu, to which its pages lead ba
   await page.waitForURL('**/login')
 })
 
-it('A photo that arrives after its trainer has signed out is not for the next one who signs in', async () => {
+it('A photo that arrives after its trainer has signed out is not given to the next user', async () => {
   const page = await open(owner, '/editar-perfil-profesional', { width: 390 })
   const held = new Promise<() => Promise<void>>((hold) => {
     void page.route('**/files/uploads/*', async (upload) => {

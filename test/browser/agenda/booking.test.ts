@@ -44,11 +44,11 @@ it('A client loses a last place, books another session, cancels, books again, lo
   await button('Si, cancelar').waitFor()
   await owner.call('deleteMeeting', remo)
   await button('Si, cancelar').click()
-  // About what is gone nobody is asked on.
+  // The question closes, since its session was deleted.
   await button('Si, cancelar').waitFor({ state: 'hidden' })
   await page.goBack()
 
-  // In large letters the news lies on it, and stays while a pointer does.
+  // By keyboard: with large letters the message covers the button, and stays while the pointer is on it.
   await button('Pilates').press('Enter')
   await button('Reservar').dblclick()
   await page.getByText('Reservada', { exact: true }).waitFor()
@@ -77,20 +77,20 @@ it('A client loses a last place, books another session, cancels, books again, lo
   const resultCardio = { target, comments: '', rpe: '7' }
   expect(await places()).toMatchObject([{ completed: true, resultCardio }])
 
-  // From the agenda it is there to join, although the last one was opened to book.
+  // Opened from the agenda, the session can be joined, although the one before was opened for booking.
   await button('Pilates').click()
   const join = page.getByRole('link', { name: 'Unirme a la sesión' })
   await join.waitFor()
-  // Such a browser does not even know who he was.
+  // A browser that stores nothing loses his login with the reload below.
   if (keepsNothing('booking')) return
-  // While he was in the meeting, his phone has ended the page.
+  // While he was in the meeting, his phone has closed the page.
   await page.reload()
   expect(await join.getAttribute('href')).toBe('https://example.com/sala')
   expect(await page.getByLabel('Minutos').inputValue()).toBe('45')
   expect(await page.getByRole('radio', { name: '7' }).isChecked()).toBe(true)
 })
 
-it('A place that is booked offline is nobody\'s yet, and who comes too late is told', async () => {
+it('A client who books a place offline is told that it is not his yet, and later that he was too late', async () => {
   const spinning = await offer('Spinning', 4, 1)
   const [early, late] = [await newClient('Ana'), await newClient('Eva')]
   const line = await startLine(Number(new URL(server.address).port))
@@ -102,7 +102,7 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   line.cut()
   await early.call('addNewParticipantLiveSession', spinning, early.id)
   await book.click()
-  // The list says that it waits, and so does the session, where he may think again.
+  // Both the list and the session say that the booking still has to be sent, and he can cancel it.
   await page.getByText('Por enviar', { exact: true }).waitFor()
   await page.getByRole('button', { name: 'Spinning' }).click()
   await page.locator('article').getByText('Hasta entonces no tienes plaza').waitFor()
@@ -112,7 +112,7 @@ it('A place that is booked offline is nobody\'s yet, and who comes too late is t
   await page.getByText('No hemos podido guardar tu reserva de Spinning: Esta sesión no tiene plazas libres').waitFor()
 })
 
-it('A class that begins while the list is open leaves it', async () => {
+it('A class that begins while the list is open disappears from the list', async () => {
   await offer('Boxeo', 1, 5)
   const page = await open(client, '/reserva-sesiones')
   const boxing = page.getByRole('button', { name: 'Boxeo' })

@@ -35,10 +35,10 @@ async function newClient(trainer: Member, name: string, week: number, more: obje
 const open = (trainer: Member, path: string, width?: number) =>
   openAs(trainer, { address: server.address, path, width })
 
-/** The machine may have much else to do. */
+/** More time than usual, since the machine may be busy. */
 const inTime = { timeout: 5000 }
 
-it('The home page names the clients who need the trainer, and follows them', async () => {
+it('The home page lists the clients who need the trainer, and follows their changes', async () => {
   const { db } = server.services
   const slow = await Promise.all(Array.from({ length: 21 }, (_, index) => newClient(owner, `Ana${index}`, 50)))
   await newClient(owner, 'Aplicada', 51)
@@ -67,7 +67,7 @@ it('The home page names the clients who need the trainer, and follows them', asy
   await soon.waitFor({ state: 'detached' })
 })
 
-it('On coming back to the home page nothing moves while its lists load', async () => {
+it('When a trainer returns to the home page, nothing moves while its lists load', async () => {
   const trainer = await testMember(server, 'professional', 'Mar')
   for (const name of ['Ana', 'Eva', 'Luz']) await newClient(trainer, name, 40)
   const page = await open(trainer, '/home-profesional')
@@ -87,7 +87,7 @@ it('On coming back to the home page nothing moves while its lists load', async (
   expect(await heights()).toEqual(before)
 })
 
-it('The home page tells what clients have just done, the newest first', async () => {
+it('The home page lists what clients have just done, the newest first', async () => {
   const trainer = await testMember(server, 'professional', 'Eva')
   const clientId = await newClient(trainer, 'Sol', 90)
   const day = new Date(Date.now() - 24 * 3600_000).toISOString().slice(0, 10)
@@ -113,7 +113,7 @@ it('The home page tells what clients have just done, the newest first', async ()
   trainer.close()
 })
 
-it('The next tasks of a page that stays open past midnight stand under today', async () => {
+it('On a page that stays open past midnight, the tasks of tomorrow become those of today', async () => {
   const { db } = server.services
   const [noon, past] = [[0, 12], [1, 0]].map(([days = 0, hour]) => {
     const date = new Date()
@@ -135,11 +135,11 @@ it('The next tasks of a page that stays open past midnight stand under today', a
   trainer.close()
 })
 
-it('Whoever travels with the page open reads the dates and times of where he is, and so do his notices', async () => {
+it('A page that is open on a journey shows dates in the new time zone, and reports it to the server', async () => {
   const trainer = await testMember(server, 'professional', 'Vera')
   const end = '2026-03-09T12:00:00.000Z'
   await newClient(trainer, 'Elena', 90, { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: end })
-  // The zone of a context stays; that of a page without one can be moved.
+  // The time zone of a browser context cannot be changed, but that of a page in a context without one can.
   const home = (await open(trainer, '/home-profesional')).context()
   const device = await home.browser()!.newContext({ storageState: await home.storageState() })
   const page = await device.newPage()
@@ -158,7 +158,7 @@ it('Whoever travels with the page open reads the dates and times of where he is,
   trainer.close()
 })
 
-it('Whoever works on a page that has stayed open for days was active today', async () => {
+it('A trainer who works on a page that was opened days ago counts as active today', async () => {
   const { db } = server.services
   const trainer = await testMember(server, 'professional', 'Diana')
   const page = await open(trainer, '/home-profesional')
@@ -171,7 +171,7 @@ it('Whoever works on a page that has stayed open for days was active today', asy
   trainer.close()
 })
 
-it('A client is given a document, and loses it again', async () => {
+it('A trainer gives a client access to a document, and removes it again', async () => {
   const { db } = server.services
   const entry = (name: string, visibleAllClients: boolean) => db.filesForClients.insert({
     name, description: '', visibleAllClients, docId: 'none', owner: owner.id, ownerName: 'Laura Gil', team: owner.id,
@@ -208,7 +208,7 @@ it('A client is given a document, and loses it again', async () => {
   await expect.poll(names, inTime).toEqual(['Calentamiento'])
   expect(await given()).toEqual([])
 
-  // What everybody may read cannot be taken from one.
+  // Access to a document for all clients cannot be removed for one of them.
   await press(page, 'Acciones: Calentamiento')
   expect(await page.getByRole('menuitem').allInnerTexts()).toEqual(['Ver'])
 })

@@ -3,7 +3,7 @@ import type { Ways } from '../walk/ways'
 const agenda = /^(hoy|mes|semana|mes (anterior|siguiente)|ver todas las sesiones|carmen ortega|marta ruiz|javier molina)$/
 
 export default {
-  // Phones have the agenda on a screen of its own, by months.
+  // On phones the agenda has its own screen, by months.
   'dashboardProfessional': { onlyAtDesks: agenda },
   'nextTaskProfessional': { onlyAtDesks: agenda },
   'scheduleProfessional': { onlyAtDesks: agenda },
@@ -12,7 +12,7 @@ export default {
     { onlyAtDesks: /^añadir nueva sesión$/ },
     {
       from: ['liveSessions', (page) => page.locator('.selectSession').first().click()],
-      // Whose session is the next depends on the hour.
+      // The names are those of the next session's clients, and which session is next depends on the hour.
       onlyAtDesks: /^(añadir nueva sesión|editar|eliminar|carmen ortega|marta ruiz|javier molina)$/,
     },
   ],

@@ -12,7 +12,7 @@ const today = dayjs().startOf('day')
 const inDays = (days: number) => today.add(days, 'day')
 const buttonOf = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
-it('On a phone a trainer notes a repeated event, edits one, notes another, and deletes it', async () => {
+it('On a phone a trainer adds a weekly event, edits one of its dates, adds another event, and deletes it', async () => {
   const page = await open(owner, '/home-profesional/next-task')
   const button = buttonOf(page)
   const title = page.getByLabel('Título del evento')
@@ -41,7 +41,7 @@ it('On a phone a trainer notes a repeated event, edits one, notes another, and d
   await button('Guardar').click()
   await told(page, 'Evento actualizado con éxito')
 
-  // An edit that is left by Escape does not reach into the next event.
+  // An edit that is discarded after Escape does not appear in the next event.
   await button(/^Reunión/).click()
   await button('Editar').click()
   await title.fill('Olvidado')
@@ -59,7 +59,7 @@ it('On a phone a trainer notes a repeated event, edits one, notes another, and d
   expect(await page.locator('.agenda-row .list-row-title').allInnerTexts()).toEqual(['Reunión'])
 })
 
-it('The agenda of a page that stays open goes on to the present week', async () => {
+it('On a page that stays open, the agenda moves on to the present week', async () => {
   const page = await open(owner, '/home-profesional/schedule', { width: 1280 })
   await buttonOf(page)('semana').click()
   await page.locator('.calendar-week .is-today').first().waitFor()
@@ -73,7 +73,7 @@ it('The agenda of a page that stays open goes on to the present week', async () 
   }
 })
 
-it('A session is planned for those with two tags, booked while it is edited from a calendar, and deleted', async () => {
+it('A trainer plans a session for two tags, edits it while a client books it, and deletes it', async () => {
   const both = await absentClient('Ana', [collaborator], { tags: ['Fuerza', 'Yoga'] })
   await absentClient('Bea', [collaborator], { tags: ['Yoga'] })
   await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
@@ -128,7 +128,7 @@ it('A session is planned for those with two tags, booked while it is edited from
   expect(await stored()).toBeUndefined()
 })
 
-it('Editing an event or a session undoes no change of a colleague that the page has not heard of', async () => {
+it('Editing an event or a session does not undo a colleague\'s change that the page has not received', async () => {
   const event = {
     title: 'Curso', details: '', date: inDays(1).hour(9).toISOString(), duration: 30, visibilityPublic: true,
   }
@@ -163,7 +163,7 @@ it('Editing an event or a session undoes no change of a colleague that the page 
     .toMatchObject({ ...moved, title: 'Pilates', tags: ['Fuerza'], joinURL: 'https://example.com' })
 })
 
-it('Of two who move a session the second reads of the first, and of two who delete it neither fails', async () => {
+it('A trainer who moves a session is told that a colleague has moved it first, and both may delete it', async () => {
   const [day, start] = [inDays(2).toISOString(), inDays(2).hour(10).toISOString()]
   const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
   const sessionId = await collaborator.call('createMeeting', 'public', day, 'Remo', '', start, ...outline)
@@ -189,7 +189,7 @@ it('Of two who move a session the second reads of the first, and of two who dele
   await told(page, 'La sesión se ha eliminado correctamente')
 })
 
-it('A collaborator repeats a session for a tag, seeks his guests and goes offline while it is saved', async () => {
+it('A collaborator repeats a session for a tag, invites clients, and goes offline while it is saved', async () => {
   await db.professionals.update(owner.id, (record) => void (record.clientTags = ['Fuerza', 'Yoga']))
   await db.professionals.update(collaborator.id, (record) => void (record.notifications = { task: true }))
   for (let count = 10; count < 35; count++) await absentClient(`Socia ${count}`, [collaborator], { tags: ['Fuerza'] })
@@ -221,7 +221,7 @@ it('A collaborator repeats a session for a tag, seeks his guests and goes offlin
   await page.locator('#sessionType').selectOption({ label: 'Presencial' })
   await page.locator('label:has(#repeatRadioYes)').click()
   await page.getByLabel('Durante cuántas semanas').fill('2')
-  // A digit too many is a slip that can be mended.
+  // A year with one digit too many can be corrected.
   for (const year of [20311, 2031]) await page.locator('#sessionDateInput').fill(`${year}-03-25`)
   await page.getByLabel('Reservable').selectOption({ label: 'Si, sólo con etiquetas' })
   await page.getByLabel('Límite de plazas').fill('8')
@@ -244,10 +244,10 @@ it('A collaborator repeats a session for a tag, seeks his guests and goes offlin
   for (const name of ['Abel', 'Ada']) await button(`Quitar a ${name} Gil`).waitFor({ state: 'detached' })
   expect(await flawsOf(page)).toEqual([])
   await button('Crear sesión').click()
-  // Whoever has lost his line need not wait for the answer.
+  // Without a connection the dialog does not wait for the answer.
   await page.locator('#newSessionModalId').waitFor({ state: 'hidden' })
 
-  // Summer time begins between the two.
+  // Summer time begins between the two dates.
   const made = { public: false, tags: ['Fuerza'], limit: '8', participants: [guest] }
   expect(isCutOnce).toBe(true)
   await expect.poll(() => db.liveSessions.sorted({ owner: collaborator.id, removed: not(true) }, 'date', 10))
@@ -255,7 +255,7 @@ it('A collaborator repeats a session for a tag, seeks his guests and goes offlin
   expect(await db.calEvents.count({ clientId: guest })).toBe(2)
 })
 
-it('Who works alone turns through his past sessions, and can invite clients who are assigned to nobody', async () => {
+it('A trainer without a team sees his past sessions, and can invite clients who are assigned to nobody', async () => {
   const eva = await newOwner('Eva')
   await absentClient('Sol', [], {}, eva)
   for (let days = 1; days <= 12; days++) {
@@ -281,7 +281,7 @@ it('Who works alone turns through his past sessions, and can invite clients who 
   await page.getByText('No has invitado a nadie todavía').waitFor()
 })
 
-it('Whoever adds a client to a session hears that no mail reaches him, and not again with the next edit', async () => {
+it('A trainer who invites a client is told that no mail reaches him, and not again at the next edit', async () => {
   const personalData = { name: 'Gala', surname: 'Gil', email: 'gala@example.com', isEmailUnconfirmed: true }
   const guest = await absentClient('Gala', [owner], { personalData })
   const outline = [60, 'UTC', [] as string[], 'https://example.com', 'online', 'live', false, ''] as const
@@ -309,7 +309,7 @@ it('Whoever adds a client to a session hears that no mail reaches him, and not a
   expect(await warning.count()).toBe(0)
 })
 
-it('An owner reads in the editor that the trainer of a class has left, and gives it to another', async () => {
+it('An owner sees in the editor that the trainer of a class has left, and assigns it to another one', async () => {
   const start = inDays(1).hour(10).toISOString()
   const session = await insert('liveSessions', {
     title: 'Zumba', details: '', date: start, day: inDays(1).toISOString(), timeZone: 'UTC', duration: 60,
@@ -325,7 +325,7 @@ it('An owner reads in the editor that the trainer of a class has left, and gives
   await expect.poll(async () => (await db.liveSessions.get(session))?.owner).toBe(collaborator.id)
 })
 
-it('Of a class that others have booked, a collaborator reads his clients, and how many others there are', async () => {
+it('A collaborator sees his own clients in a class, and only the number of all others', async () => {
   const guests = [await absentClient('Ana', [collaborator]), await absentClient('Bea', [owner])]
   const start = inDays(1).hour(10).toISOString()
   const sessionId = await collaborator.call('createMeeting', 'public', inDays(1).toISOString(), 'Funcional', '', start,

@@ -20,7 +20,7 @@ async function write(page: Page, text: string): Promise<void> {
   await field(page).press('Enter')
 }
 
-/** Of the page's next visit. */
+/** Returns functions that cut and restore the connection of the page, from its next load on. */
 async function lineOf(page: Page) {
   let isCut = false
   let close = async () => {}
@@ -38,7 +38,7 @@ async function lineOf(page: Page) {
   }
 }
 
-it('lets a trainer at her desk and a client on her phone write to each other', async () => {
+it('A trainer on her computer and a client on her phone write to each other', async () => {
   const client = await newClient('Ana', [owner])
   for (let count = 0; count < 20; count++) await client.call('addMessage', `Serie ${count}`, owner.id)
   const trainer = await open(owner, `/clientes/${client.id}/informacion`, { ...desk, expected: /demasiado largo/ })
@@ -57,12 +57,12 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await expect.poll(async () => (await texts(phone)()).at(-1)).toBe(markup)
   expect(await phone.locator('.message a').getAttribute('href')).toBe('https://a.es/?b=1&c=2')
   await expect.poll(distanceToEnd(phone)).toBe(0)
-  // Who cannot see the sides hears whose words they are.
+  // Screen readers name the writer of each message, whom others recognise by the side of the screen.
   expect(await phone.getByRole('log').innerText()).toMatch(/Tú:\s+Serie 19[^]+Laura Gil:\s+<b>Hola/)
   await trainer.getByText('| Leído').waitFor()
   expect(await flawsOf(phone)).toEqual([])
 
-  // Who reads further up is not pulled away.
+  // Somebody who reads older messages is not scrolled away from them.
   await phone.locator('#mesgsSection').evaluate((list) => list.scrollTo(0, 0))
   await phone.getByRole('button', { name: 'Ir al último mensaje' }).waitFor()
   await trainer.reload()
@@ -70,7 +70,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await phone.getByRole('button', { name: 'Ir a los mensajes nuevos' }).click()
   await expect.poll(distanceToEnd(phone)).toBe(0)
 
-  // Who listens to the page hears neither of a line that is on its way nor the old messages, but what comes.
+  // After a reload, screen readers read neither that the page is connecting nor the old messages, but the new ones.
   const heard = await listen(phone)
   await phone.clock.install()
   await phone.clock.pauseAt(Date.now() + 60_000)
@@ -82,7 +82,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await write(trainer, 'Y otra')
   await expect.poll(async () => String(await heard())).toContain('Y otra')
 
-  // A half-written message is there again, until it is sent.
+  // A half-written message is restored after a reload, until it is sent.
   await field(phone).fill('A medias')
   await phone.reload()
   await expect.poll(() => field(phone).inputValue()).toBe('A medias')
@@ -99,7 +99,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await expect.poll(async () => (await texts(phone)()).at(-1)).toBe('A medias')
   expect(await field(phone).inputValue()).toBe('')
 
-  // The keyboard comes up.
+  // The phone's keyboard opens.
   await phone.setViewportSize({ width: 390, height: 480 })
   await expect.poll(async () => (await field(phone).boundingBox())?.y).toBeLessThan(480 - 44)
   await expect.poll(distanceToEnd(phone)).toBe(0)
@@ -111,7 +111,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await phone.getByRole('button', { name: 'Volver a los chats' }).click()
   await row(phone, 'A medias').waitFor()
 
-  // A reminder outlasts the visit: only who opens the conversation again has read it.
+  // A conversation that was marked as unread stays so after a reload, until it is opened again.
   await trainer.getByRole('button', { name: 'marcar como no leído' }).click()
   await row(trainer, 'Sin leer').waitFor()
   await trainer.reload()
@@ -120,7 +120,7 @@ it('lets a trainer at her desk and a client on her phone write to each other', a
   await row(trainer, 'Sin leer').waitFor({ state: 'detached' })
 })
 
-it('shows more than one conversation on a phone held sideways', async () => {
+it('A phone held sideways shows more than one conversation', async () => {
   const trainer = await newOwner('Inés')
   for (const name of ['Eva', 'Noa']) {
     const client = await newClient(name, [trainer], {}, trainer)
@@ -131,7 +131,7 @@ it('shows more than one conversation on a phone held sideways', async () => {
   const below = (await page.locator('#MsgToAllClients').boundingBox())!
   expect(second.y + second.height).toBeLessThan(below.y)
 
-  // What is typed to one is not for the next.
+  // A text that was typed for one client does not appear in the conversation with the next.
   await page.setViewportSize({ width: 1280, height: 800 })
   for (const name of ['Eva Gil', 'Noa Gil']) {
     await row(page, name).click()
@@ -141,7 +141,7 @@ it('shows more than one conversation on a phone held sideways', async () => {
   }
 })
 
-it('keeps what a collaborator writes offline, and sends it once and in order', async () => {
+it('Messages that a collaborator writes offline are stored, and sent once and in order', async () => {
   const page = await open(collaborator, '/login')
   const line = await lineOf(page)
   await page.goto('/chat')
@@ -154,10 +154,10 @@ it('keeps what a collaborator writes offline, and sends it once and in order', a
   for (const text of written) await write(page, text)
   await expect.poll(texts(page)).toEqual(written)
   expect(await page.getByLabel('Enviando').count()).toBe(3)
-  // The device keeps them.
+  // The messages are on the device, so a reload needs no question.
   expect(await mayReload(page)).toBe(true)
 
-  // Nor do they change places while the server takes one after the other.
+  // Their order does not change while the server accepts one after the other.
   const orders = await page.locator('#mesgsSection').evaluateHandle((list) => {
     const seen = new Set<string>()
     const look = () => seen.add([...list.querySelectorAll('.whiteSpace')].map((text) => text.textContent).join())
@@ -170,14 +170,14 @@ it('keeps what a collaborator writes offline, and sends it once and in order', a
   const stored = await db.messages.sorted({ 'from._id': collaborator.id }, 'createdAt', 10)
   expect(stored.map(({ content }) => content)).toEqual(written)
 
-  // The partner's id alone brings back conversation and tab.
+  // After a reload, the partner's id is enough to restore the conversation and its tab.
   await page.reload()
   await expect.poll(texts(page)).toEqual(written)
   await page.getByRole('button', { name: 'Volver a los chats' }).click()
   await row(page, 'Tres').waitFor()
 })
 
-it('offline reads nothing unseen, and leaves no refused text to the next who signs in', async () => {
+it('Offline no message is marked as read, and a refused one is not shown to the next user', async () => {
   const [ana, bea] = [await newClient('Ana', [owner, collaborator]), await newClient('Bea', [owner, collaborator])]
   await owner.call('addMessage', 'Para Bea', bea.id, 'clients')
   await owner.call('addMessage', 'Para Ana', ana.id, 'clients')
@@ -209,7 +209,7 @@ it('offline reads nothing unseen, and leaves no refused text to the next who sig
   expect(await field(page).inputValue()).toBe('')
 })
 
-it('keeps what a removed collaborator wrote to be read, and lets nobody answer', async () => {
+it('The messages of a removed collaborator can still be read, but not answered', async () => {
   const member = await newCollaborator('Leo')
   await member.call('addMessage', 'Hasta pronto', owner.id, 'team')
   const page = await open(owner, '/chat', desk)
@@ -224,7 +224,7 @@ it('keeps what a removed collaborator wrote to be read, and lets nobody answer',
   expect(await answering.count()).toBe(0)
 })
 
-it('records a voice note, lets the microphone go, and plays the stored file to the client', async () => {
+it('A trainer records a voice note, which releases the microphone afterwards, and the client plays it', async () => {
   const trainer = await newOwner('Sara')
   const client = await newClient('Bea', [trainer], {}, trainer)
   await client.call('addMessage', 'Hola', trainer.id)
@@ -253,7 +253,7 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   await press('Grabar mensaje de voz')
   await press('Grabar')
   await page.getByRole('timer').getByText('00:01').waitFor()
-  // As a phone does for a call.
+  // A phone mutes the microphone in this way for a call.
   await tracks.evaluate((all) => all.at(-1)!.dispatchEvent(new Event('mute')))
   await page.getByRole('button', { name: 'ENVIAR', exact: true }).waitFor()
   expect(await microphones()).toEqual(['ended', 'ended'])
@@ -268,7 +268,7 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   expect(await mayReload(page)).toBe(false)
   expect(await flawsOf(page)).toEqual([])
 
-  // A refusal leaves the recording there.
+  // After a refusal the recording is still there.
   await page.route('**/files/uploads/*', (upload) => upload.fulfill({ status: 413 }), { times: 1 })
   await press('ENVIAR')
   await page.getByText('Error durante la subida: ').waitFor()
@@ -279,7 +279,7 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   const phone = await open(client, '/chat')
   const player = phone.getByRole('group', { name: `Mensaje de voz, ${recorded}` })
   const position = player.getByRole('slider', { name: 'Posición' })
-  // Nothing of it is fetched before it is played.
+  // The file is not loaded before it is played.
   await player.waitFor()
   await phone.waitForTimeout(500)
   expect(await player.locator('audio').evaluate((audio: HTMLAudioElement) => audio.readyState)).toBe(0)
@@ -296,7 +296,7 @@ it('records a voice note, lets the microphone go, and plays the stored file to t
   expect(sound).toEqual({ channels: 1, length: recorded, isHeard: true })
 })
 
-it('sends a voice note once that is pressed twice without a line', async () => {
+it('A voice note whose send button is pressed twice offline is sent once', async () => {
   const client = await newClient('Sol', [owner])
   await client.call('addMessage', 'Hola', owner.id)
   const page = await open(owner, '/clientes', desk)
@@ -320,7 +320,7 @@ it('sends a voice note once that is pressed twice without a line', async () => {
   expect((await sent()).toSorted()).toEqual(['audio', 'text'])
 })
 
-it('sends one message to the clients with the chosen tags', async () => {
+it('A trainer sends one message to all clients with the chosen tags', async () => {
   const both = await newClient('Eva', [], { tags: ['A', 'B'] })
   await newClient('Noa', [], { tags: ['A'] })
   await newClient('Paz', [], { tags: ['A', 'B'], subscriptionData: { archived: true } })
@@ -332,7 +332,7 @@ it('sends one message to the clients with the chosen tags', async () => {
   await page.getByLabel('A todos los clientes con las etiquetas seleccionadas').check()
   await send()
   await page.getByText('Elige al menos una etiqueta').waitFor()
-  // The suggestions lie over neither that nor, once a tag is chosen, the button.
+  // The suggested tags cover neither this message nor, once a tag is chosen, the button.
   expect(await page.getByRole('option').count()).toBe(0)
   await page.getByText('Todas las etiquetas').click()
   expect(await flawsOf(page)).toEqual([])

@@ -59,7 +59,7 @@ const stored = async (id: string) => (await server.services.db.clients.get(id))!
 const openFile = (trainer: Member, clientId: string, expected?: RegExp): Promise<Page> =>
   openAs(trainer, { address: server.address, path: `/clientes/${clientId}/informacion`, expected })
 
-it('An owner reads who trains a client, also one who has joined the team since the last visit', async () => {
+it('An owner sees who trains a client, including a trainer who has joined the team since the last visit', async () => {
   const id = await newClient('Ana')
   const page = await openFile(owner, id)
   const trainers = page.getByRole('listitem')
@@ -72,7 +72,7 @@ it('An owner reads who trains a client, also one who has joined the team since t
   await trainers.getByText('Nora Gil').waitFor()
 })
 
-it('Who has signed up with a slip in his address reads so, and his trainer corrects it', async () => {
+it('A client who signed up with a typo in his email address is told so, and his trainer corrects it', async () => {
   const { services: { db }, folder, address } = server
   const subscriptionData = { professionalId: owner.id, collaboratorId: [], status: 'activeGuest', compliance: {} }
   const client = await testMember(server, 'client', 'Pedro', { subscriptionData, evolution: { metrics: [] } })
@@ -88,7 +88,7 @@ it('Who has signed up with a slip in his address reads so, and his trainer corre
   await press(page, 'Corregir email')
   await page.getByText('Email corregido').waitFor()
   await page.getByRole('link', { name: right, includeHidden: true }).waitFor()
-  // After another slip a link would let a stranger in.
+  // No mail is sent: after another typo, its link would let a stranger in.
   expect(mailsTo(right, folder)).toEqual([])
 })
 
@@ -115,7 +115,7 @@ describe('The profile editor', () => {
       .toEqual(['Fuerza'])
   })
 
-  it('undoes no change of a colleague that it has not heard of for lack of a connection', async () => {
+  it('does not undo a colleague\'s change that the page has not received', async () => {
     const id = await newClient('Ana', { tags: ['Online'] })
     const page = await openFile(owner, id)
     const loseLine = await withFailingLine(page)
@@ -133,7 +133,7 @@ describe('The profile editor', () => {
     })
   })
 
-  it('keeps what was typed when the server refuses it, and never takes it to another client', async () => {
+  it('keeps what was typed when the server refuses it, and never shows it for another client', async () => {
     const [id, other] = await Promise.all([newClient('Eva', { tags: ['Suya'] }), newClient('Sol')])
     const page = await openFile(mate, id, /No podemos aceptarlo/)
     await press(page, 'Editar')
@@ -152,7 +152,7 @@ describe('The profile editor', () => {
     await sees(page, 'No encontramos a este cliente')
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
 
-    // Straight from one client's file to another's, as the browser's history can lead.
+    // Goes directly from one client's file to another's, as the browser's history can do.
     await page.evaluate((path) => {
       history.pushState(null, '', path)
       history.pushState(null, '', '/')
@@ -164,7 +164,7 @@ describe('The profile editor', () => {
   })
 })
 
-it('A voucher is used up, credited to a colleague, and active again', async () => {
+it('A trainer uses up a voucher, credits the session to a colleague, and reactivates the voucher', async () => {
   const id = await newClient('Ana')
   const page = await openFile(owner, id)
   await page.getByRole('tab', { name: 'Plan y productos' }).click()
@@ -197,7 +197,7 @@ it('A voucher is used up, credited to a colleague, and active again', async () =
   await page.getByText('Quedan 1 sesiones').waitFor()
 })
 
-it('A voucher that two trainers make active again loses one session', async () => {
+it('A voucher that two trainers reactivate at the same time gets back only one session', async () => {
   const id = await newClient('Ana')
   await owner.call('addSessionVoucherToClient', id, { name: 'Bono', sessions: '3', expirationDate: '' })
   const voucher = async () => (await stored(id)).subscriptionData.sessionVouchers![0]!
@@ -213,7 +213,7 @@ it('A voucher that two trainers make active again loses one session', async () =
   expect(await voucher()).toHaveProperty('consumedSessions', 2)
 })
 
-it('A session that was redeemed offline of a voucher that is used up by then waits in no form', async () => {
+it('A session that is redeemed offline from a used-up voucher is refused, and leaves no draft', async () => {
   const id = await newClient('Ana')
   await owner.call('addSessionVoucherToClient', id, { name: 'Bono', sessions: '1', expirationDate: '' })
   const [voucher] = (await stored(id)).subscriptionData.sessionVouchers!
@@ -251,7 +251,7 @@ it('Editing a voucher undoes neither a session redeemed meanwhile nor what a col
   await page.getByText('Caducado el 31 Enero 2030').waitFor()
 })
 
-it('A double press takes one offered product away, also before an alert covers the list', async () => {
+it('A double press removes one offered product, and not also the next, even before an alert opens', async () => {
   const id = await newClient('Luz')
   for (const name of ['Uno', 'Dos']) {
     const product = { name, description: '', price: '10', visibleAllClients: 'false' }
@@ -259,14 +259,14 @@ it('A double press takes one offered product away, also before an alert covers t
   }
   const page = await openFile(owner, id)
   await page.getByRole('tab', { name: 'Plan y productos' }).click()
-  // Its second half, on the row that has moved under the finger.
+  // The second half of the double press hits the row that has moved under the finger.
   await button(page, 'Quitar Uno').evaluate((next) => next.dispatchEvent(new MouseEvent('click', { detail: 2 })))
   await press(page, 'Quitar Dos')
   await page.getByLabel('Quitar Dos').waitFor({ state: 'detached' })
   expect(await page.getByLabel('Quitar Uno').count()).toBe(1)
 })
 
-it('A form that the trainer fills in can be read among those of the client', async () => {
+it('A form that the trainer fills in is listed among those of the client', async () => {
   const id = await newClient('Ana')
   const page = await openFile(owner, id)
   await press(page, 'Mostrar')
@@ -282,7 +282,7 @@ it('A form that the trainer fills in can be read among those of the client', asy
   await expect.poll(() => flawsOf(page)).toEqual([])
 })
 
-it('A collaborator sees the owner of the team beside himself, and assigns nobody', async () => {
+it('A collaborator sees the owner among the trainers of a client, and cannot assign anybody', async () => {
   const page = await openFile(mate, await newClient('Ana'))
   const trainers = page.locator('.card', { hasText: 'Entrenadores asignados' })
   await expect.poll(() => trainers.getByRole('listitem').allInnerTexts()).toEqual(['Laura Gil'])

@@ -18,7 +18,7 @@ const plan = {
   removed: true,
 }
 
-// With card payment: its pages may use more services than others.
+// With card payment, since its pages may use more third-party services than others.
 const stripe = await testStripe('discreet')
 const settings = { ...stripe.environment, STORE_IOS: 'https://ios.example' }
 const server = await startTestServer({ page: 'build/page' }, settings)
@@ -28,7 +28,7 @@ const newEmail = () => `${unique('nora')}@example.com`
 const path = (page: Page) => page.url().slice(server.address.length)
 const isAt = (page: Page, step: string) => page.getByText(step, { exact: true }).waitFor()
 
-/** A trainer with so many places, and the page on which people become his clients. */
+/** Creates a trainer who accepts so many clients, and returns the link to his sign-up form. */
 async function trainer(maxActiveClients: number) {
   const subdomain = unique('vera').toLowerCase()
   const owner = await testMember(server, 'professional', 'Vera', {
@@ -45,7 +45,7 @@ async function trainer(maxActiveClients: number) {
 const open = (link: string) => openPage({ address: server.address, path: link })
 
 describe('An invited client', () => {
-  it('is told beside each field what is wrong, and loses nothing on the way back', async () => {
+  it('sees a message beside each wrong field, and loses no answer by going back', async () => {
     const { link } = await trainer(-1)
     const email = newEmail()
     const page = await open(`${link}?product=invitation&email=${email}&name=Nora`)
@@ -80,7 +80,7 @@ describe('An invited client', () => {
     await press(page, 'Continuar')
     await page.getByText('Escribe la altura en centímetros').waitFor()
 
-    // By the phone's own way back, and by the button.
+    // By the browser's Back, and by the button.
     await page.goBack()
     await isAt(page, '5 de 9')
     expect(await page.locator('[name=weight]').inputValue()).toBe('80,6')
@@ -89,7 +89,7 @@ describe('An invited client', () => {
     expect(await page.locator('[name=birthdate]').inputValue()).toBe('1990-05-17')
   })
 
-  it('who has an account already finds from his invitation to where he signs in', async () => {
+  it('who has an account already is led from the invitation to the login page', async () => {
     const { link, email } = await trainer(-1)
     const page = await open(`${link}?product=invitation&email=${email}&name=Nora`)
     await page.getByText('Esa dirección de email ya existe').waitFor()
@@ -97,7 +97,7 @@ describe('An invited client', () => {
     expect(await page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
   })
 
-  it('has an account and is in the trainer’s list at once, though his line breaks half-way', async () => {
+  it('gets an account and is in the trainer’s list at once, even if the connection breaks half-way', async () => {
     const { link, subdomain, subscribe, cache, call } = await trainer(1)
     await subscribe('allClientsIncludingArchivedOnlyPersonalData')
     const clients = () => cache.collection('clients').find().map(({ personalData, tags }) => [personalData.email, tags])
@@ -115,7 +115,7 @@ describe('An invited client', () => {
     await page.reload()
     await fillAccount(page, email)
     await answer(page)
-    // The phone ends her page just before the end.
+    // The phone closes the page just before the last step.
     await page.reload()
     await fillAccount(page, email)
     await isAt(page, '9 de 9')
@@ -134,7 +134,7 @@ describe('An invited client', () => {
     await page.waitForURL('**/dashboard-cliente')
   })
 
-  it('who has signed up in another tab meanwhile is led to where he signs in', async () => {
+  it('who has signed up in another tab meanwhile is led to the login page', async () => {
     const { link } = await trainer(-1)
     const email = newEmail()
     const page = await openPage({ address: server.address, path: link, expected: /Ya existe una cuenta/ })
@@ -149,7 +149,7 @@ describe('An invited client', () => {
     expect(await page.getByLabel('Nombre de usuario o email').inputValue()).toBe(email)
   })
 
-  it('is turned away and remembered when the last place goes while he answers', async () => {
+  it('is refused and remembered if the last place is taken while he answers', async () => {
     const { link, id, setPlaces } = await trainer(1)
     const email = newEmail()
     const page = await open(link)
@@ -162,7 +162,7 @@ describe('An invited client', () => {
     expect(await server.services.db.accounts.findOne({ emailKey: email.toLowerCase() })).toBeUndefined()
   })
 
-  it('is turned away while there is no place, and remembered', async () => {
+  it('is refused and remembered while there is no place', async () => {
     const { link, subdomain, id, email } = await trainer(0)
     const page = await open(link)
     await fillAccount(page, email)
@@ -178,8 +178,8 @@ describe('An invited client', () => {
   })
 })
 
-describe('Whoever follows the link of a plan', () => {
-  it('starts as a visitor, and hands his answers to the payment, from which he can return', async () => {
+describe('A person who opens the link of a plan', () => {
+  it('signs out first, answers, and can return from the payment to the answers', async () => {
     const { link, subdomain, email } = await trainer(-1)
     const page = await open('/login-clientes')
     await signIn(page, email, memberPassword)
@@ -192,7 +192,7 @@ describe('Whoever follows the link of a plan', () => {
     await page.getByText('49.9 € cada 3 meses').waitFor()
     await fillAccount(page, newEmail())
     await answer(page)
-    // The card page waits for the payment service, but whoever turns round does not.
+    // The payment service hangs. The card page waits for it, but Back does not.
     stripe.trouble(({ name }) => (name === 'POST /v1/setup_intents' ? { when: 'before', how: 'hangs' } : undefined))
     await press(page, 'Finalizar')
     await page.waitForURL(`**/checkout-pay/${subdomain}**`)
@@ -203,7 +203,7 @@ describe('Whoever follows the link of a plan', () => {
     await page.goBack()
     await isAt(page, '9 de 10')
     expect(await page.locator('[name=parq6][value=no]').getAttribute('aria-pressed')).toBe('true')
-    // Everything but the password outlasts the page, and no address leads past the first step without it.
+    // After a reload everything but the password is there, and without it every address leads to the first step.
     await page.reload()
     await isAt(page, '1 de 10')
     expect(await page.getByLabel('Nombre').inputValue()).toBe('Nora')
@@ -212,7 +212,7 @@ describe('Whoever follows the link of a plan', () => {
     await page.waitForURL('**/login-clientes')
   })
 
-  it('finds nothing on a studio\'s tablet of what the last one has answered', async () => {
+  it('finds no answers of the person before on a studio\'s tablet', async () => {
     const { link } = await trainer(-1)
     const page = await open(`${link}?product=mensual`)
     await fillAccount(page, newEmail())
@@ -235,7 +235,7 @@ describe('Whoever follows the link of a plan', () => {
     expect(await page.getByLabel('Nombre').inputValue()).toBe('')
   })
 
-  it('reads nothing false about it while his own login ends on a slow line', async () => {
+  it('sees no wrong message about it while his own login is ending on a slow connection', async () => {
     const { link, email } = await trainer(-1)
     const page = await openAs({ email }, { address: server.address, path: link })
     await page.getByText('Lo primero es crearte una cuenta').waitFor()
@@ -257,7 +257,7 @@ describe('Whoever follows the link of a plan', () => {
   })
 })
 
-it('The link of a product takes a client straight to the payment, and asks a visitor who he is', async () => {
+it('The link of a product leads a client directly to the payment, and a visitor to the sign-up', async () => {
   const { link, subdomain, id } = await trainer(-1)
   const { db } = server.services
   const product = {

@@ -60,7 +60,7 @@ function lists(page: Page, ...names: string[]) {
   return expect.poll(shown).toEqual(names.map((name) => `${name} Sanz`))
 }
 
-it('An owner filters, tags, assigns, archives and brings back clients, and each sees his own at once', async () => {
+it('An owner filters, tags, assigns, archives and restores clients, and all lists follow at once', async () => {
   const page = await openList(owner, 1280)
   const phone = await openList(mate, 390)
   await lists(page, 'Luis', 'Ana', 'Rosa')
@@ -118,17 +118,17 @@ it('An owner filters, tags, assigns, archives and brings back clients, and each 
   await lists(phone, 'Luis', 'Rosa', 'Leo', 'Hugo')
   await phone.getByLabel('Ordenar').selectOption({ label: 'Etiquetas ↓' })
   await lists(phone, 'Rosa', 'Luis', 'Leo', 'Hugo')
-  // What has no words gets no dot.
+  // An empty text gets no separating dot.
   expect(await phone.locator('.list-row-text > :not(:empty)').allInnerTexts()).not.toContain('')
 
-  // Nobody comes back to a tab that is empty by now.
+  // The list does not open again on a tab that is empty by now.
   await open(page, 'Archivados')
   await page.getByRole('link', { name: 'Equipo', exact: true }).click()
   await page.getByRole('link', { name: 'Clientes', exact: true }).click()
   await lists(page, 'Luis', 'Ana', 'Rosa', 'Hugo', 'Leo')
 })
 
-it('A double press archives one client, and not the one who takes his place', async () => {
+it('A double press archives one client, and not also the next one in the list', async () => {
   const page = await openList(owner, 1280)
   await open(page, 'Pendientes de asignar')
   await lists(page, 'Hugo', 'Inés', 'Leo')
@@ -140,7 +140,7 @@ it('A double press archives one client, and not the one who takes his place', as
   expect(await page.getByRole('tab', { name: 'Archivados' }).textContent()).toBe('Archivados 2')
 })
 
-it('Who deletes a client reads what is left to him, and his device forgets what he wrote about her', async () => {
+it('A trainer who deletes a client is told what he has to remove himself, and loses his drafts about her', async () => {
   const { clients } = server.services.db
   const ana = (await clients.findOne({ 'personalData.name': 'Ana', 'subscriptionData.professionalId': owner.id }))!
   await clients.update(ana._id, (client) => void (client.documents = ['rutina']))
@@ -159,7 +159,7 @@ it('Who deletes a client reads what is left to him, and his device forgets what 
   await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
 })
 
-it('The list narrows while a phone still composes the name', async () => {
+it('The list is filtered while a phone\'s keyboard is still composing the name', async () => {
   const page = await openList(owner, 390)
   await page.getByRole('searchbox').focus()
   const keyboard = await page.context().newCDPSession(page)
@@ -167,7 +167,7 @@ it('The list narrows while a phone still composes the name', async () => {
   await expect.poll(() => page.locator('.grid-link').allTextContents()).toEqual(['Luis Sanz'])
 })
 
-it('In a studio with more clients than a list draws the last one is found, and his row leads to him', async () => {
+it('The search finds a client beyond those that a long list shows, and his row leads to his file', async () => {
   const insert = (name: string) => server.services.db.clients.insert({
     userId: unique('many'), createdAt: '2026-01-01T00:00:00.000Z', evolution: { metrics: [] },
     personalData: { name, surname: 'Sanz', email: '' },
@@ -222,13 +222,13 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   await plans.selectOption(none)
   await press(page, /compartir un link/)
   const shared = await page.locator('#linkInvitationText').textContent()
-  // A browser that lets no page copy does not cost him the link.
+  // If the browser does not let the page copy the link, it is shown.
   await press(page, 'Copiar link')
   await page.getByRole('alertdialog').getByText(shared!).waitFor()
   await press(page, 'OK')
   await press(page, 'Confirmar')
   const told = await page.getByText('puedes compartirle directamente este link').textContent()
-  // Without a window nobody could be asked.
+  // Granted beforehand, because a browser without a window cannot ask for it.
   await page.context().grantPermissions(['clipboard-write'])
   await press(page, 'Copiar link')
   await page.getByText('Link copiado').waitFor()
@@ -237,7 +237,7 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
 
   const [mailed = ''] = mailsTo(email, server.folder)[0]!.links
   const [handedOn, proof] = mailed.replace('para=', 'email=').split('&proof=')
-  // What the trainer hands on does not prove that its reader has the mailbox.
+  // The link that the trainer passes on does not prove that its reader owns the mailbox.
   expect(told?.endsWith(handedOn!)).toBe(true)
   expect(proof).toBeTruthy()
   for (const link of [shared, mailed]) {
@@ -247,7 +247,7 @@ it('An owner invites clients by mail and by a link, and both ways lead to his si
   }
 })
 
-it('Who writes the next invitation while one waits for the connection keeps it, and each goes out once', async () => {
+it('An invitation that is written while another one waits offline is kept, and each is sent once', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
   const page = await openAs(owner, { address, path: '/clientes', expected: lineFaults })
@@ -273,7 +273,7 @@ it('Who writes the next invitation while one waits for the connection keeps it, 
   expect([first, next].map((address) => mailsTo(address, server.folder).length)).toEqual([1, 1])
 })
 
-it('Who is refused the list reads why, and opens it once she is not', async () => {
+it('A trainer whose list is refused is told why, and can open it once it is allowed', async () => {
   const check = vi.spyOn(Conduct.prototype, 'check').mockImplementation((name) => {
     if (name.startsWith('allClients')) throw new Refusal('Vuelve a intentarlo mañana.')
   })
@@ -284,7 +284,7 @@ it('Who is refused the list reads why, and opens it once she is not', async () =
   await lists(page, 'Luis', 'Ana', 'Rosa')
 })
 
-it('A phone app that is older than the server is to be updated', async () => {
+it('A phone app that is older than the server asks for an update', async () => {
   const page = await openPage({ address: server.address, path: '/login' })
   await page.addInitScript(() => {
     const Plugins = { App: { addListener() {} }, AppSettings: { get: async () => ({}) } }

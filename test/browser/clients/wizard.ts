@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { press } from '../gestures'
 
-/** A visitor's way through the sign-up. */
+/** Helpers that fill in the sign-up form of clients. */
 
 export const password = 'entrenar'
 
@@ -14,7 +14,7 @@ export async function fillAccount(page: Page, email: string): Promise<void> {
   await press(page, 'Continuar')
 }
 
-/** From the second step to the last one. */
+/** Answers all questions from the second step to the last one. */
 export async function answer(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Mujer' }).click()
   await page.getByRole('button', { name: 'Ganar músculo' }).click()

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { tapQuickly } from '../gestures'
 import { openPage } from '../support'
 
-/** The control that has the focus, as a screen reader tells it. */
+/** Returns the focused control as a screen reader describes it. */
 const focused = (page: Page) =>
   page.locator(':focus').evaluate((control: HTMLInputElement) => ({
     label: control.labels?.[0]?.textContent?.trim(),
@@ -11,7 +11,7 @@ const focused = (page: Page) =>
     told: document.getElementById(control.getAttribute('aria-describedby') ?? '')?.textContent?.trim(),
   }))
 
-it('A refused form leads from mistake to mistake, and reads a decimal comma', async () => {
+it('A refused form moves the focus from mistake to mistake, and accepts a decimal comma', async () => {
   const page = await openPage({ path: '/styleResources' })
   const form = page.locator('#sampleForm')
   const refusedAt = async (label: string, told: string) => {
@@ -26,7 +26,7 @@ it('A refused form leads from mistake to mistake, and reads a decimal comma', as
 
   await refusedAt('Nombre', 'Escribe un nombre')
   await form.getByLabel('Nombre').fill('Fuerza')
-  // What cannot be read is not taken for nothing, though the field may stay empty.
+  // A text that is no number is a mistake, although the field may stay empty.
   await refusedAt('Semanas', 'Escribe un número')
   await form.getByLabel('Semanas').clear()
   await form.getByLabel('Nivel').selectOption('Inicial')
@@ -41,7 +41,7 @@ it('A refused form leads from mistake to mistake, and reads a decimal comma', as
 })
 
 it.each([['click', 1280], ['tap', 390]] as const)(
-  'What is typed after a %s takes the place of the number that stood there, until a second one places the caret',
+  'Typing after a %s on a field replaces its number, and after a second one adds to it',
   async (press, width) => {
     const page = await openPage({ path: '/styleResources', width })
     const weeks = page.locator('#sampleForm').getByLabel('Semanas')
@@ -56,10 +56,10 @@ it.each([['click', 1280], ['tap', 390]] as const)(
   },
 )
 
-it('A tag that is still being typed does not move the button away from under a press', async () => {
+it('A tag that is completed by a press on the button does not move the button away', async () => {
   const page = await openPage({ path: '/styleResources' })
   const form = page.locator('#sampleForm')
-  // A browser that scrolls along would hide the move.
+  // The browser's scroll anchoring would hide such a move.
   await form.evaluate((element) => element.ownerDocument.body.style.setProperty('overflow-anchor', 'none'))
   const tag = 'Vuelve de una lesión de rodilla y solo puede entrenar por las tardes'
   await form.getByRole('combobox', { name: 'Etiquetas' }).fill(tag)
@@ -68,7 +68,7 @@ it('A tag that is still being typed does not move the button away from under a p
   await form.getByRole('button', { name: `Quitar ${tag}` }).waitFor()
 })
 
-it('A form that is sent twice at once calls once, and keeps what was typed when it is refused', async () => {
+it('A form that is submitted twice at once makes one call, and keeps its texts when it is refused', async () => {
   const page = await openPage({ path: '/login' })
   const logins: string[] = []
   page.on('websocket', (line) =>
@@ -82,7 +82,7 @@ it('A form that is sent twice at once calls once, and keeps what was typed when 
   expect(await page.getByLabel('Contraseña', { exact: true }).inputValue()).toBe('equivocada')
 })
 
-it('A double tap takes one tag, not also the one that moves into its place', async () => {
+it('A double press removes one tag, and not also the one that moves into its place', async () => {
   const page = await openPage({ path: '/styleResources' })
   const box = page.locator('#sampleForm .tag-input')
   await box.getByRole('combobox').fill('Fuerte,')
@@ -90,7 +90,7 @@ it('A double tap takes one tag, not also the one that moves into its place', asy
   expect(await box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
 })
 
-it.each([2, 3])('So do %i quick taps of a finger, which phones count as first ones', async (times) => {
+it.each([2, 3])('%i quick taps remove one tag too, although phones report each as a first one', async (times) => {
   const page = await openPage({ path: '/styleResources' })
   const box = page.locator('#sampleForm .tag-input')
   await box.getByRole('combobox').fill('Fuerte,Fuerzo,')
@@ -98,14 +98,14 @@ it.each([2, 3])('So do %i quick taps of a finger, which phones count as first on
   await expect.poll(() => box.locator('.badge').allInnerTexts()).toEqual(['Fuerte', 'Fuerzo'])
 })
 
-it('A finger may tick a box as quickly as it likes', async () => {
+it('Each of several quick taps on a box counts', async () => {
   const page = await openPage({ path: '/styleResources' })
   await page.getByText('Jueves').tap()
   await tapQuickly(page.getByText('Jueves'))
   expect(await page.getByLabel('Jueves').isChecked()).toBe(true)
 })
 
-it('The second press of a mouse marks no text that has come under it', async () => {
+it('The second press of a double click selects no text that has appeared under the pointer', async () => {
   const page = await openPage({ path: '/styleResources', width: 1280 })
   await page.getByText('Jueves').waitFor()
   await page.evaluate(() => {

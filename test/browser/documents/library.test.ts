@@ -9,7 +9,7 @@ const { db, owner, collaborator, client, open, givePhone, pushed } = await brows
 
 const file = (content: string) => ({ name: 'guía.txt', mimeType: 'text/plain', buffer: Buffer.from(content) })
 
-it('A trainer uploads a document at the third try, changes it and deletes it; his mate only reads it', async () => {
+it('A trainer uploads a document at the third try, changes and deletes it; a colleague only reads it', async () => {
   await givePhone(client, 'marta')
   const page = await open(owner, '/libreria/documentos', { expected: /403/ })
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -41,7 +41,7 @@ it('A trainer uploads a document at the third try, changes it and deletes it; hi
   expect(download.suggestedFilename()).toBe('guía.txt')
   expect(await mate.getByRole('button', { name: /Guardar|Eliminar/ }).count()).toBe(0)
 
-  // The phone app hands the link to a browser in which nobody is signed in.
+  // The phone app opens the link in a browser in which nobody is signed in.
   await mate.evaluate(() => Object.assign(window, {
     Capacitor: { isNativePlatform: () => true },
     open: (link: string) => void (document.body.dataset.opened = link),
@@ -61,7 +61,7 @@ it('A trainer uploads a document at the third try, changes it and deletes it; hi
   await page.getByText('Aún no hay documentos').waitFor()
 })
 
-it('A document that was corrected after it had been chosen is chosen again, and sent as it is now', async () => {
+it('A trainer who edits a file after choosing it has to choose it again, and the new version is sent', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-document-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, 'dieta.txt')

@@ -14,13 +14,13 @@ declare global {
   }
 }
 
-/** The same person at the same screens in Chromium and in Safari's engine. */
+/** The same person's pages in Chromium and in Safari's engine. */
 interface Pair {
   walker: Walker
   screen: LastingScreen
 }
 
-/** Declares the tests of these people's routes: what Chromium shows is seen in Safari's engine too. */
+/** Declares a test for each route of these people: Safari's engine has to show what Chromium shows. */
 export function compareAs(looking: Person[], width: number, address: string): void {
   const pairs = new Map<Person, Pair>()
 
@@ -35,7 +35,7 @@ export function compareAs(looking: Person[], width: number, address: string): vo
     it(`route ${visit.name} as ${visit.as} at ${width} px`, async (test) => {
       const pair = pairs.get(visit.as) ?? await openPair(await loginOf(visit.as), width, address)
       pairs.set(visit.as, pair)
-      // What was handed to this screen must not reach the next one.
+      // State that was stored for this screen must not reach the next one.
       if (visit.state || visit.from) test.onTestFinished(() => drop(visit.as))
       test.onTestFailed(() => drop(visit.as))
 
@@ -54,7 +54,7 @@ async function openPair(login: Login | undefined, width: number, address: string
   const [walker, screen] = await Promise.all([openWalker(login, width), startWebKit(address, width)])
   await walker.page.addInitScript(notePresses)
   if (login) {
-    // Not the app, which would take it for a login that has ended.
+    // An address without the app, which would take the login for one that has ended.
     await screen.open(besideApp)
     await store(screen, 'korvana-login', login)
   }
@@ -64,7 +64,7 @@ async function openPair(login: Login | undefined, width: number, address: string
 const store = (screen: Screen, key: string, value: unknown) =>
   screen.run(`localStorage.setItem(${JSON.stringify(key)}, ${JSON.stringify(JSON.stringify(value))})`)
 
-/** Runs in Chromium's page: what each press has met, as an XPath that finds it by its words. */
+/** Runs in Chromium's page. Records the target of each press as an XPath that finds it by its text. */
 function notePresses(): void {
   const wordsOf = (element: Element) => document.evaluate('normalize-space()', element).stringValue
   window.presses = []
@@ -76,14 +76,14 @@ function notePresses(): void {
   }, true)
 }
 
-/** Goes the way in Safari's engine that Chromium has gone, press by press. */
+/** Repeats in Safari's engine what was done in Chromium, press by press. */
 async function follow({ walker, screen }: Pair, visit: Visit): Promise<void> {
   const presses = await walker.page.evaluate(() => window.presses!.splice(0))
   for (const [key, value] of Object.entries(await valueOf(visit.state, visit))) {
     await store(screen, `state.${key}`, value)
   }
   const address = await addressOf(visit.from?.[0] ?? visit.name, visit)
-  // Without loading anew, as Chromium: then both remember the same of the screens before.
+  // Without a reload, like Chromium, so that both remember the same from the screens before.
   const goesOn = !visit.state && await screen.run('return !!document.querySelector("[data-v-app]")')
   await (goesOn ? screen.run(`(${String(goTo)})(${JSON.stringify(address)})`) : screen.open(address))
   for (const press of presses) await screen.click(press)
@@ -96,7 +96,7 @@ async function differences({ walker, screen }: Pair): Promise<string[]> {
   return [...flaws, ...inChromium.filter((one) => !here.has(one)).map((one) => `not in sight: ${one}`)]
 }
 
-/** Runs in the page: its words and pictures that have a size, in a frame that has one. */
+/** Runs in the page. Returns its visible texts and pictures: those with a size, in frames with a size. */
 function inSight(): string[] {
   const hasSize = ({ width, height }: { width: number; height: number }) => width > 0 && height > 0
   const isCut = (frame: Element | null): boolean => !!frame && (isCut(frame.parentElement)

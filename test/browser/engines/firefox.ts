@@ -19,7 +19,7 @@ export async function openFirefox(address: string, width: number): Promise<Scree
   context.setDefaultTimeout(20_000)
   const page = await context.newPage()
   page.on('pageerror', (error) => {
-    // What it tells of a file that a page had asked for through the device's worker when it was left.
+    // Firefox reports this for a file that a page was loading through the service worker when it was left.
     const isLeft = error.message.includes('A ServiceWorker intercepted the request')
     if (!isLeft) faults.push(error.stack ?? error.message)
   })

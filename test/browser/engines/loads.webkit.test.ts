@@ -10,7 +10,7 @@ import { openWebKit } from './webkit'
 
 const { server, client, insert } = await testTeam(undefined, () => startTestServer({ page: 'build/page' }))
 
-it('A client who has hurried from screen to screen finds what they hold, without a line too', async () => {
+it('A client who quickly changes from screen to screen still sees what they contain, even offline', async () => {
   const workout = { name: 'Pierna', description: '', exercises: [simple('Plancha', 2, '10', 60)] }
   await insert('calEvents', {
     clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false, removed: false, workout,
@@ -22,7 +22,7 @@ it('A client who has hurried from screen to screen finds what they hold, without
   const isKept = () => screen.run('return caches.match("/dashboard-cliente").then(Boolean)')
   await expect.poll(isKept).toBe(true)
 
-  // Each is left at another moment of its reading and writing.
+  // Each page is left at another moment of its reading and writing on the device.
   for (let load = 0; load < 16; load++) {
     await screen.open(load % 2 ? '/chat' : '/dashboard-cliente')
     await pause(300 + 100 * load)

@@ -7,7 +7,7 @@ import { openFirefox } from './firefox'
 import { enter, press, type Screen, sees, signIn } from './screen'
 import { openWebKit } from './webkit'
 
-/** Two main roads in the other engines that people have: in Firefox's, or with `ENGINE=webkit` in Safari's. */
+/** Tests two main tasks in the other engines that people have: in Firefox's, or with `ENGINE=webkit` in Safari's. */
 
 const { server, db, owner, client, insert } = await testTeam(undefined, () => startTestServer({ page: 'build/page' }))
 
@@ -29,7 +29,7 @@ it('A trainer writes a workout at a desk', async () => {
   await press(screen, 'Workouts')
   await press(screen, 'Crear el primero')
   await enter(screen, 'Nombre del workout', 'Pierna')
-  // The example in the line below is longer than its field, which gets no scroll bar for it.
+  // The placeholder of the description is longer than its field, which must not get a scroll bar for it.
   const bar = await screen.run(`
     const { offsetHeight, clientHeight } = document.getElementById('descriptionWorkout')
     return offsetHeight - clientHeight`)
@@ -37,7 +37,7 @@ it('A trainer writes a workout at a desk', async () => {
   await press(screen, 'Añadir Zancada')
   await press(screen, 'Añadir Remo')
   await press(screen, 'Subir Remo')
-  // Over the 3 that stands there.
+  // Replaces the 3 in the field.
   await enter(screen, 'Series', '12')
   const beside = await screen.run(`
     const [heading, column] = ['.items-columns', '.workout-item'].map((row) =>

@@ -1,12 +1,12 @@
 import { memberPassword } from '../../server/support'
 
-/** What a person does at a screen, in words that every engine can be told. Each waits until it can be done. */
+/** What a person can do at a screen, for all engines. Each function waits until it is possible. */
 export interface Screen {
   open(path: string): Promise<void>
-  /** Both take the first that is seen of what the XPath finds. */
+  /** Both this and `waitFor` take the first visible element that the XPath finds. */
   click(xpath: string): Promise<void>
   waitFor(xpath: string): Promise<void>
-  /** Goes to whatever has the focus. */
+  /** Types into the focused element. */
   type(text: string): Promise<void>
   /** Runs the body of a function in the page. */
   run(script: string): Promise<unknown>
@@ -19,13 +19,13 @@ export const press = (screen: Screen, name: string) =>
 
 export const sees = (screen: Screen, text: string) => screen.waitFor(`//*[text()[contains(., "${text}")]]`)
 
-/** A press into the field, and key after key. */
+/** Presses the field, and types key after key. */
 export async function enter(screen: Screen, label: string, text: string): Promise<void> {
   await screen.click(`//*[self::input or self::textarea][@aria-label="${label}" or @id=${named('label', label)}/@for]`)
   await screen.type(text)
 }
 
-/** As a member whom the test has made. */
+/** Signs in as a member that the test has created. */
 export async function signIn(screen: Screen, { email }: { email: string }): Promise<void> {
   await screen.open('/login')
   await enter(screen, 'Nombre de usuario o email', email)

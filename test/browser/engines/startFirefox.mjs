@@ -1,5 +1,5 @@
 #!/usr/bin/env node
-// Starts Firefox for playwright-core, and answers in its place the one command that Debian's does not know.
+// Starts Firefox for playwright-core, and answers one command in its place, which Debian's Firefox does not know.
 import { spawn } from 'node:child_process'
 import { WebSocket, WebSocketServer } from 'ws'
 

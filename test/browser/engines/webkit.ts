@@ -7,15 +7,15 @@ import { startCompanion } from '../../companion'
 import { freePort } from '../../freePort'
 import type { Screen } from './screen'
 
-/** Safari's engine as Debian has it, WebKitGTK, over W3C WebDriver. */
+/** Controls Safari's engine (WebKitGTK, from Debian) by W3C WebDriver. */
 
-/** For a busy machine. What holds is found at once. */
+/** Milliseconds, enough for a busy machine. Most conditions hold at once. */
 export const patience = 60_000
 
-/** Else the buttons of its bar would keep the window wider than a phone. */
+/** A style for the browser's bar, whose buttons would otherwise keep the window wider than a phone. */
 const slim = '* { border-width: 0; font-size: 1px; margin: 0; min-width: 0; padding: 0; }'
 
-/** It needs a screen to draw on. */
+/** Starts the driver, and a virtual display for the browser. */
 async function startDriver() {
   const settings = mkdtempSync(join(tmpdir(), 'webkit-'))
   mkdirSync(join(settings, 'gtk-3.0'))
@@ -63,7 +63,7 @@ export async function startWebKit(address: string, width: number): Promise<Lasti
     ask<Answer>(body ? 'POST' : 'GET', `/${sessionId}/${path}`, body)
   await tell('window/rect', { x: 0, y: 0, width, height: 900 })
 
-  /** Elements come, go and move while a page is drawn. */
+  /** Calls `act` with the first visible element. Retries, since elements come, go and move while a page is rendered. */
   async function withSeen(xpath: string, act: (element: string, found: object) => Promise<unknown>): Promise<void> {
     let reason: unknown = 'It is not seen.'
     for (const start = Date.now(); Date.now() - start < patience; await pause(50)) {
@@ -79,9 +79,12 @@ export async function startWebKit(address: string, width: number): Promise<Lasti
     throw new Error(`${xpath}: ${reason}`)
   }
 
-  /** A driver is quicker than a finger, and would miss what is still gliding to its place, as a page that scrolls. */
+  /**
+   * Clicks an element once it has stopped moving. A driver is quicker than a finger, and would miss an element that is
+   * still sliding or scrolling to its place.
+   */
   async function clickAtRest(element: string, found: object): Promise<void> {
-    // An animation that follows the scrolling never ends.
+    // Without animations that follow the scrolling, since they never end.
     const script = `arguments[0].scrollIntoView({ block: 'center', behavior: 'instant' })
       return document.getAnimations().some(({ playState, timeline, effect }) =>
       playState === 'running' && timeline === document.timeline && effect.target.contains(arguments[0]))`

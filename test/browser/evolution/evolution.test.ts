@@ -17,7 +17,10 @@ const trainee = (name: string) => newClient(name, [collaborator], { evolution: {
 const evolutionOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.evolution
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 
-/** Its path. As a phone stores a photo taken upright: on its side, with a note to turn it, and with a grain. */
+/**
+ * Creates a photo as a phone stores it when held upright, and returns its path. The picture lies on its side, with a
+ * note to turn it, and has a grain.
+ */
 async function uprightPhoto(page: Page, size = 1) {
   const address = await page.evaluate(async (size) => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4 * size, height: 3 * size })
@@ -40,29 +43,29 @@ async function uprightPhoto(page: Page, size = 1) {
   return path
 }
 
-it('A client completes his tasks, and what he adds by himself afterwards leaves them as they are', async () => {
+it('A client completes his tasks, and measurements and photos that he adds later do not change them', async () => {
   const client = await trainee('Ana')
-  // Still to come, should it strike midnight meanwhile.
+  // Tomorrow, so that the tasks are not past if midnight passes during the test.
   const date = dayjs().add(1, 'day').startOf('day').toISOString()
   const planned = { clientId: client.id, title: 'Control', date, completed: false }
   const stats = await insert('calEvents', { ...planned, type: 'bodyStats' })
   const photos = await insert('calEvents', { ...planned, type: 'bodyPhoto' })
   const page = await open(client, '/agregar-estadisticas', { expected: /415/ })
-  // Begun by herself for another day, when the phone ended the app.
+  // A draft for another day, which she had begun by herself when the phone closed the app.
   await page.getByLabel('Fecha').fill('2021-03-05')
   await page.goto('/dashboard-cliente')
 
   await press(page, 'Métricas personales')
   await page.getByLabel('Peso corporal').waitFor()
   expect(await page.getByLabel('Fecha').inputValue()).not.toBe('2021-03-05')
-  // A phone does that when it is short of memory, above all for the camera.
+  // A phone reloads a page when it is short of memory, above all for the camera.
   await page.reload()
   await page.getByLabel('Peso corporal').fill('68,4')
   await page.getByLabel('Cintura').fill('ochenta')
   await page.getByText('Derecha').click()
   await page.getByLabel('Biceps der.').fill('30')
   await press(page, 'Guardar')
-  // The mistake lies on the side that was hidden.
+  // The mistake is on the side of the body that was hidden.
   await page.getByText('Escribe un número').waitFor()
   await page.getByLabel('Cintura').fill('80')
   await page.goBack()
@@ -79,7 +82,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Gráfica de Peso corporal: 2 valores' }).waitFor()
   await page.getByRole('cell', { name: '80', exact: true }).click()
-  // A change of her record, be it by a message of the chat, leaves her the chart that she has chosen.
+  // A change of her record, such as by a chat message, does not change the chart that she has chosen.
   await db.clients.update(client.id, ({ evolution }) => void (evolution.metrics[0]!.goal = '64'))
   await page.getByRole('cell', { name: '64 kg' }).waitFor()
   await page.getByRole('heading', { name: 'Cintura (cm)' }).waitFor()
@@ -94,7 +97,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await page.locator('#fileInputFront').setInputFiles(none)
   await page.getByText('Error durante la subida: La foto debe ser una imagen').waitFor()
   await press(page, 'OK')
-  // The save waits for an upload that is still under way.
+  // Saving waits for an upload that has not ended yet.
   const saving = page.getByText('Guardando las fotos').waitFor()
   await page.route('**/files/uploads/*', (route) => saving.then(() => route.continue()))
   await page.locator('#fileInputSide').setInputFiles(photo)
@@ -112,7 +115,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   await press(page, 'Guardar')
   await page.getByRole('img', { name: 'Foto de espaldas' }).click()
   await page.getByRole('button', { name: 'Cerrar' }).waitFor()
-  // The page that begins anew does not know which photo it was.
+  // The reloaded page does not know which photo was open.
   await page.reload()
   await page.getByRole('img', { name: 'Foto de espaldas' }).click()
   await press(page, 'Cerrar')
@@ -124,7 +127,7 @@ it('A client completes his tasks, and what he adds by himself afterwards leaves 
   expect(await db.calEvents.get(photos)).toMatchObject({ completed: true, photo: set })
 })
 
-it('Measurements and photos outlast a phone that ends the page for its camera, until saved or discarded', async () => {
+it('Unsaved measurements and photos survive a reload by the phone, until they are saved or discarded', async () => {
   const client = await trainee('Noa')
   const page = await open(client, '/agregar-estadisticas')
   await page.getByLabel('Fecha').fill('2021-03-05')
@@ -192,7 +195,7 @@ it("A phone's photos arrive at the size that is needed, and ten sets of them wei
   const size = () => whole.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight])
   await expect.poll(size).toEqual([1200, 1600])
 
-  // The photo is deleted elsewhere while it fills the screen: those of the other days stay.
+  // The photo is deleted elsewhere while it fills the screen, which then shows the photo of another day.
   const { side } = (await evolutionOf(client)).photos![0]!
   await db.clients.update(client.id, ({ evolution }) => {
     evolution.photos = [{ front: side, side: undefined, back: undefined, date: '2026-01-05T00:00:00.000Z' }]
@@ -201,7 +204,7 @@ it("A phone's photos arrive at the size that is needed, and ten sets of them wei
   await page.getByText('5 Enero 2026').waitFor()
 })
 
-it('A collaborator follows a metric of his own making, from its first check to its removal', async () => {
+it('A collaborator creates a metric for a client, records it, changes its goal, and removes it', async () => {
   const client = await trainee('Bea')
   const page = await open(collaborator, `/clientes/${client.id}/evolucion`, { width: 1280 })
   async function save(success: string): Promise<void> {
@@ -219,7 +222,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await page.getByLabel('Objetivo').fill('60')
   await save('Métrica creada con éxito')
 
-  // The page has stayed open over night, and then the form too.
+  // First the page stays open overnight, and then the form too.
   const tomorrow = dayjs().add(1, 'day')
   await page.clock.setFixedTime(tomorrow.toDate())
   await press(page, 'Registrar medidas')
@@ -228,7 +231,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await comeBackAt(page, tomorrow.add(1, 'day').toDate())
   const next = tomorrow.add(1, 'day').format('YYYY-MM-DD')
   await expect.poll(day).toBe(next)
-  // What was measured stays on its day.
+  // A measurement that has been typed keeps its day.
   await page.getByLabel('Pulso (ppm)').fill('70')
   await comeBackAt(page, tomorrow.add(2, 'day').toDate())
   expect([await day(), await page.getByLabel('Pulso (ppm)').inputValue()]).toEqual([next, '70'])
@@ -237,7 +240,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
 
   for (const [day, pulse] of [['2021-03-30', '66'], ['2021-03-01', '72']] as const) {
     await press(page, 'Registrar medidas')
-    // Also the second time.
+    // The form opens with today's date, also the second time.
     expect(await page.getByLabel('Fecha').inputValue()).toBe(tomorrow.add(2, 'day').format('YYYY-MM-DD'))
     await page.getByLabel('Fecha').fill(day)
     await page.getByLabel('Pulso (ppm)').fill(pulse)
@@ -265,7 +268,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await save('Notas actualizadas con éxito')
   expect(await evolutionOf(client)).toMatchObject({ goalText: 'Va bien', metrics: [weight], checks: [{}] })
 
-  // A photo that was picked before closing is in no later set.
+  // A photo that was discarded with its form is not in the next set.
   await page.getByRole('tab', { name: 'Imágenes del progreso' }).click()
   await press(page, '+ Añadir imágenes')
   await page.locator('#fileInputFront').setInputFiles(await uprightPhoto(page))
@@ -277,7 +280,7 @@ it('A collaborator follows a metric of his own making, from its first check to i
   await page.getByText('Debes subir al menos una foto').waitFor()
 })
 
-it('Trainer and client both scroll on to the oldest of many checks', async () => {
+it('Trainer and client can both scroll to the oldest of many measurements', async () => {
   const checks = Array.from({ length: 100 }, (_, week) => measured(70, 60, entryDate(-7 * week)))
   const client = await newClient('Eva', [collaborator], { evolution: { metrics: [weight], checks } })
 

@@ -66,11 +66,11 @@ test('what a client enters offline and deletes again stays deleted, in her other
 test.each([
   ['photos', '/agregar-fotos', (page: Page) => page.locator('#fileInputFront').setInputFiles(photo)],
   ['checks', '/agregar-estadisticas', (page: Page) => page.getByLabel('Peso corporal').fill('68')],
-] as const)('%s that are sent off twice, since the next screen cannot be fetched, are there once', async (...row) => {
+] as const)('%s that are sent twice, because the next screen cannot be loaded, are stored once', async (...row) => {
   const [list, path, enter] = row
   const client = await newClient('Mar', [owner], { evolution: { metrics: [weight] } })
   const line = await startLine(Number(new URL(server.address).port))
-  // Her device does not have the app yet.
+  // Her device has not stored the app yet.
   const look = { address: `http://localhost:${line.port}`, path, expected: /ERR_|fetch|CLOS|preload/ }
   const page = await openAs(client, look)
   await page.getByRole('button', { name: 'Guardar' }).waitFor()

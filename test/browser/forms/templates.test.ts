@@ -22,7 +22,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await page.getByLabel('Enviar automáticamente').check()
   expect(await flawsOf(page)).toEqual([])
 
-  // Neither a name that is taken nor Escape costs what was written.
+  // Neither a name that is in use nor Escape loses the form.
   await page.locator('#formName').fill('Viejo')
   await page.locator('#saveForm').click()
   await page.getByText('Intente cambiar el nombre!').waitFor()
@@ -40,7 +40,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   const questions = ['Dos líneas', 'Uno', 'Última'].map((question) => ({ question }))
   expect(await stored()).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: true, questions }])
 
-  // What was begun here outlasts the page, and what she has saved on another device meanwhile stays.
+  // A draft survives a reload, and saving it does not undo what was saved on another device meanwhile.
   await button('Ver/Editar Nuevo').click()
   await page.getByLabel('Enviar automáticamente').uncheck()
   await page.locator('#questionTextBox').fill('De aquí')
@@ -55,7 +55,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await expect.poll(stored).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: false, questions: both }])
 })
 
-it('What a client writes stays with its question when her trainer answers another for her meanwhile', async () => {
+it('A client\'s answers stay with their questions when her trainer answers another one for her', async () => {
   const client = await newClient('Ana')
   const form = { name: 'Visita', questions: ['Peso', 'Notas', 'Sueño', 'Notas'].map((question) => ({ question })) }
   await owner.call('sendInitialForm', client.id, { ...form, automatic: false })

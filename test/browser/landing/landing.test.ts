@@ -17,7 +17,7 @@ const { db, owner, open, server } = await browserTeam({
   owner: { personalData, paymentsData: { products: [plan] }, landingInfo: firstLanding(personalData.business) },
 })
 
-test('a trainer writes his page, and a visitor sees it change', async () => {
+test('a trainer edits his public page, and a visitor sees it change', async () => {
   const visitor = await open(undefined, `/${subdomain}/landing`, { width: 1280 })
   await visitor.getByRole('heading', { level: 1, name: 'Estudio Gil' }).waitFor()
   const anchors = () => visitor.locator('.topnavbar .nav-link').allInnerTexts()
@@ -28,10 +28,10 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await press('Personalizar página')
   await page.fill('#h1', '<b>Fuerte</b>')
   await page.fill('#youtubeURL', 'javascript:alert(1)')
-  // Nothing stands there yet.
+  // This question has no text yet.
   await page.fill('#faq_six_q', '¿Y si llueve?')
 
-  // Made in the page: handing five megabytes over to it takes seconds. What may move is sent as it is.
+  // Created in the page, since passing five megabytes to it takes seconds. A GIF is sent as it is.
   await page.locator('#currentUpload2').evaluate((input: HTMLInputElement) => {
     const chosen = new DataTransfer()
     const dot = Uint8Array.from(atob('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='), (each) => each.charCodeAt(0))
@@ -45,7 +45,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await page.setInputFiles('#currentUpload3', { ...photo, buffer: readFileSync('public/img/tansformation5_2.jpg') })
   await page.locator('#clearTransformation3').waitFor()
 
-  // Neither this nor a change of the record takes what was typed and uploaded.
+  // Neither "Cancelar" nor a change of the record loses what was typed and uploaded.
   await press('Cancelar')
   await db.professionals.update(owner.id, (trainer) => void (trainer.personalData.phone = '600'))
   await press('Personalizar página')
@@ -59,7 +59,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   for (const name of ['Uno', 'Dos', 'Tres']) {
     await write(name)
     await press('Añadir')
-    // Above the form in which he has pressed it.
+    // The new column is visible above the form in which he has pressed the button.
     const added = page.locator('.price-column', { hasText: name })
     await expect.poll(() => added.evaluate((column) => column.getBoundingClientRect().top)).toBeGreaterThan(0)
   }
@@ -67,14 +67,14 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   await page.getByRole('button', { name: 'Mover después' }).first().dblclick()
   expect(await flawsOf(page)).toEqual([])
 
-  // A refused save loses nothing, nor does leaving after it.
+  // Neither a refused save nor leaving after it loses anything.
   await page.fill('#h3', 'x'.repeat(30_000))
   await press('Guardar')
   await page.getByText('No podemos aceptarlo así. Revisa si algo es demasiado largo, o recarga la página.').waitFor()
   await page.click('#seePage')
   await press('Seguir editando')
   await page.fill('#h3', '')
-  // Written and not added: it is saved all the same, once it has a plan.
+  // A column that is filled in but not added is saved too, once it has a plan.
   await page.fill('#planName', 'Cuatro')
   await press('Guardar')
   await press('Seguir editando')
@@ -83,7 +83,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
 
   await visitor.getByRole('heading', { level: 1, name: '<b>Fuerte</b>' }).waitFor()
   await visitor.getByText('¿Y si llueve?').waitFor()
-  // On a phone all but the recommended offer tell their best: a line without a mark is part of it.
+  // On a phone all offers but the recommended one show only their best features. A line without a mark is one of them.
   for (const width of [390, 1280]) {
     await visitor.setViewportSize({ width, height: 844 })
     expect(await visitor.locator('.price-column :is(h3, li):visible').allInnerTexts())
@@ -100,7 +100,7 @@ test('a trainer writes his page, and a visitor sees it change', async () => {
   expect(await anchors()).toEqual([])
 })
 
-test('what was cancelled holds nobody back, and no later save publishes it', async () => {
+test('cancelled changes ask no question on the way out, and no later save publishes them', async () => {
   const page = await open(owner, '/landing-personalizacion', { width: 1280 })
   const [columns, photo] = [page.locator('#pricingConfiguration .price-column'), page.locator('#clearTransformation5')]
   const shown = async () => [await page.inputValue('#h2'), await columns.count(), await photo.count()]
@@ -114,7 +114,7 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
     await page.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
     await photo.waitFor()
     await page.click('#cancel')
-    // Who goes on in the same visit reads that the next save takes it along.
+    // In the same visit, the editor says that the next save includes the cancelled changes.
     await page.click('#editLanding')
     await page.getByRole('button', { name: 'Empezar de nuevo' }).waitFor()
     await page.click('#cancel')
@@ -128,7 +128,7 @@ test('what was cancelled holds nobody back, and no later save publishes it', asy
   }
 })
 
-test('a photo that was not saved comes back with the page, and holds back whoever leaves', async () => {
+test('an unsaved photo is restored after a crash, and leaving the page asks about it', async () => {
   const lost = await open(owner, '/landing-personalizacion', { width: 1280 })
   await lost.click('#editLanding')
   await lost.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
@@ -144,7 +144,7 @@ test('a photo that was not saved comes back with the page, and holds back whoeve
   await page.waitForURL('**/clientes')
 })
 
-test('a column that waits for a connection outlasts a cancel, and the next save', async () => {
+test('a column that waits for a connection survives a cancel, and the next save', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const look = { address: `http://localhost:${line.port}`, width: 1280, expected: lineFaults }
   const page = await openAs(owner, { ...look, path: '/landing-personalizacion' })
@@ -166,7 +166,7 @@ test('a column that waits for a connection outlasts a cancel, and the next save'
   expect((await saved()).pricing).toContainEqual(expect.objectContaining({ name: 'Sin cobertura' }))
 })
 
-test('what is refused after a cancel is there again, and holds back whoever leaves', async () => {
+test('a text that is refused after a cancel returns to its field, and leaving the page asks about it', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const look = { address: `http://localhost:${line.port}`, expected: lineFaults }
   const page = await openAs(owner, { ...look, path: '/landing-personalizacion', width: 1280 })
@@ -184,7 +184,7 @@ test('what is refused after a cancel is there again, and holds back whoever leav
   expect(await page.inputValue('#h3')).toHaveLength(30_000)
 })
 
-test('two who write the page at once keep what the other has saved', async () => {
+test('two devices that edit the page at the same time keep each other\'s changes', async () => {
   const [first, second] = [await open(owner, '/landing-personalizacion'), await open(owner, '/landing-personalizacion')]
   const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
   const { pricing } = await saved()
@@ -193,7 +193,7 @@ test('two who write the page at once keep what the other has saved', async () =>
 
   await first.fill('#h2', 'Del primero')
   await first.fill('#faq_one_a', 'Del primero')
-  // Whoever looks at a plan's price has written no column for it.
+  // Choosing a plan to see its price does not add a column.
   await first.selectOption('#plan1', 'mensual')
   await first.click('#saveLanding')
   await second.locator('.second', { hasText: 'Del primero' }).waitFor()
@@ -203,7 +203,7 @@ test('two who write the page at once keep what the other has saved', async () =>
   await expect.poll(saved).toMatchObject({ h2: 'Del primero', faq, pricing })
 })
 
-test('what another device has saved of a text meanwhile is read before it is replaced', async () => {
+test('a text that another device has changed meanwhile is shown before it is overwritten', async () => {
   const page = await open(owner, '/landing-personalizacion')
   await page.click('#editLanding')
   await page.fill('#h2', 'Mi lema')
@@ -224,7 +224,7 @@ test('what another device has saved of a text meanwhile is read before it is rep
   await expect.poll(stored).toMatchObject({ h2: 'Mi lema' })
 })
 
-test('whoever writes a column while another device takes its place is told so, and keeps it', async () => {
+test('a trainer is told that another device has taken the room for his new column, and keeps its text', async () => {
   const page = await open(owner, '/landing-personalizacion', { width: 1280 })
   await page.click('#editLanding')
   await page.selectOption('#plan1', 'mensual')
@@ -243,18 +243,18 @@ test('whoever writes a column while another device takes its place is told so, a
     return (landingInfo!.pricing || []).map(({ name }) => name)
   }
   await expect.poll(names).toEqual([...others.slice(1).map(({ name }) => name), 'Mía'])
-  // Where there is no room, there is no form either.
+  // While there is no room for another column, there is no form for one.
   await page.click('#editLanding')
   expect(await page.locator('#planName').count()).toBe(0)
 })
 
 test('the columns lead to the checkout of their plan or product', async () => {
-  // As somebody writes it who has read it on the studio's sign.
+  // In capitals, as somebody types the address who has read it on the studio's sign.
   const page = await openPage({ path: '/Vidal/Landing/', expected: /404/ })
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
   await page.waitForURL(/#pricingSection$/)
 
-  // On a phone the recommended plan alone tells at once all that it includes, and the others their best.
+  // On a phone only the recommended plan shows all that it includes at once. The others show their best features.
   const offer = page.locator('.price-column', { has: page.getByRole('heading', { name: 'Personal' }) })
   const told = () => offer.getByRole('listitem').allInnerTexts()
   const best = [
@@ -286,16 +286,16 @@ test('the columns lead to the checkout of their plan or product', async () => {
   }
 })
 
-test('the picture of a video stays until its player answers', async () => {
+test('the picture of a video stays until its player has answered', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   const still = page.getByRole('button', { name: 'Reproducir: Video de presentación' })
   await still.waitFor()
-  // Nor does the service hear of anybody before he presses.
+  // The video service gets no request before a press.
   const asked = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   expect(asked.filter((address) => address.includes('youtube'))).toEqual([])
   await page.clock.install()
 
-  // The service is out of reach here.
+  // The video service cannot be reached in tests.
   const refusal = page.getByText('El video no responde')
   await still.click()
   await page.locator('[aria-busy=true] .spinner-border').waitFor()
@@ -313,7 +313,7 @@ test('the picture of a video stays until its player answers', async () => {
   expect(await refusal.count()).toBe(0)
 })
 
-test('with letters twice as large the words of the page stay whole on a phone', async () => {
+test('with letters twice as large, no word of the public page is broken on a phone', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   await page.getByRole('heading', { name: 'Transformaciones físicas' }).waitFor()
   await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))

@@ -21,7 +21,7 @@ test('a client reads the privacy and cookie policies from his account, and finds
   // Requests by post go to the registered office, unless the operator names another address.
   expect(await page.locator('article').innerText()).toMatch(/Más, S\.L\.\s+N\.I\.F\. B12345678\s+Calle Mayor 3/)
 
-  // However far down the screen before it was, the next one begins at its top.
+  // The next screen begins at its top, however far the one before was scrolled.
   await page.evaluate(() => scrollTo({ top: 2000, behavior: 'instant' }))
   await page.getByRole('link', { name: 'Política de Cookies' }).dispatchEvent('click')
   await titled(page, 'Política de Cookies')
@@ -37,7 +37,7 @@ test('a client reads the privacy and cookie policies from his account, and finds
   await page.locator('#footerMobileId').waitFor()
 })
 
-test('a visitor reads the terms, which name the operator and keep their numbers', async () => {
+test('a visitor reads the terms, which name the operator and keep the numbers of their clauses', async () => {
   const page = await open(undefined, '/terminos-y-condiciones-cliente')
   await titled(page, 'Términos y condiciones')
   expect(await page.locator('article').innerText()).toContain('Titular: Pesas <b>y</b> Más, S.L.')
@@ -51,7 +51,7 @@ test('a visitor reads the terms, which name the operator and keep their numbers'
   ])
 })
 
-test('a trainer has the support chat while he agrees to it, and else writes a mail for help', async () => {
+test('a trainer gets the support chat if he agrees to it, and otherwise writes a mail for help', async () => {
   const page = await open(owner, '/opciones-profesional')
   const opensChat = () => page.getByRole('link', { name: 'Ayuda' }).evaluate((link: HTMLElement) =>
     new Promise<boolean>((resolve) => {

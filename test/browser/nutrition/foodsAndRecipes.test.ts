@@ -49,7 +49,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await dialog.getByText('El mínimo es 0').waitFor()
   expect(await flawsOf(page)).toEqual([])
   await dialog.locator('#foodFat').fill('2')
-  // Typed and not added: it is saved all the same.
+  // An option that is typed but not added is saved too.
   await dialog.locator('#newfoodOptionName').fill('Pasta')
   await dialog.locator('#saveFoodBtn').click()
   await told(page, 'Alimento añadido con éxito')
@@ -57,7 +57,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   expect(stored).toMatchObject({ type: 'generic', energy: '120', protein: '3.5', carbs: '20', fat: '2', fiber: '0' })
   expect(options?.map((each) => each.optionName + each.optionValue)).toEqual(['Arroz40', 'Arroz50', 'Pasta'])
 
-  // It is in sight although another kind is listed. When the record changes what is typed stays, and the rest follows.
+  // The new food is listed, whatever kind is selected. If the record changes, typed values stay and others follow.
   await page.getByRole('button', { name: 'Cereal', exact: true }).click()
   await dialog.locator('#foodEnergy').fill('130')
   await db.food.update(_id, (food) => Object.assign(food, { energy: 1, protein: '4.5' }))
@@ -72,7 +72,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await page.locator(`[data-row-id="${_id}"]`).waitFor({ state: 'detached' })
 })
 
-it('A food that was missing in a plan\'s picker is in sight there once it is written, whatever its kind', async () => {
+it('A food that is created from a plan\'s picker is listed there at once, whatever kind is selected', async () => {
   const page = await open(owner, '/libreria/nutricion', { width: 1280 })
   await page.getByRole('button', { name: '+ Crear nuevo' }).click()
   await page.getByRole('button', { name: 'Añadir alimentos' }).click()
@@ -93,7 +93,7 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   const dialog = page.locator('#viewRecipeModal')
   await page.getByRole('button', { name: 'Añadir receta' }).click()
   await dialog.locator('#name').fill('Tortitas (dulces)')
-  // A name alone is no recipe yet.
+  // Enter does not save a recipe that has only a name.
   await dialog.locator('#name').press('Enter')
   await dialog.getByLabel('Subir imagen').check()
   const upright = readFileSync('server/demo/pictures/progress/javier-1-front.jpg')
@@ -130,7 +130,7 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await phone.getByText('Esta receta no está disponible').waitFor()
 })
 
-it('A photo that was chosen for a new recipe is in sight again where a phone has ended the page', async () => {
+it('A photo chosen for a new recipe is shown again after a reload', async () => {
   const page = await open(owner, '/libreria/recetas')
   const dialog = page.locator('#viewRecipeModal')
   const begin = () => page.getByRole('button', { name: 'Añadir receta' }).click()
@@ -143,7 +143,7 @@ it('A photo that was chosen for a new recipe is in sight again where a phone has
   await expect.poll(() => dialog.locator('#photoRecipe1').getAttribute('src')).toContain('/files/Images/')
 })
 
-it('Whoever writes in a recipe that is deleted on his other device reads so, and saving makes it anew', async () => {
+it('A trainer whose open recipe is deleted on another device is told so, and saving creates it again', async () => {
   await owner.call('addRecipePrivate', { name: 'Gazpacho', description: '', tags: [], url: false, images: false })
   const page = await open(owner, '/libreria/recetas')
   const dialog = page.locator('#viewRecipeModal')
@@ -159,7 +159,7 @@ it('Whoever writes in a recipe that is deleted on his other device reads so, and
   await expect.poll(recipe).toMatchObject({ description: 'Muy frío' })
 })
 
-it('Whoever deletes the recipe in his editor is asked nothing more; of one deleted elsewhere he reads so', async () => {
+it('Deleting a recipe in its editor asks about no draft, and one deleted elsewhere closes with a message', async () => {
   const names = ['Propia', 'Leída']
   for (const name of names) {
     await owner.call('addRecipePrivate', { name, description: '', tags: [], url: false, images: false })
@@ -181,7 +181,7 @@ it('Whoever deletes the recipe in his editor is asked nothing more; of one delet
   await dialog.waitFor({ state: 'hidden' })
 })
 
-it('A recipe that is renamed behind a search is not taken for deleted, and never there twice', async () => {
+it('A recipe whose new name no longer matches the search is not reported as deleted, nor saved twice', async () => {
   const id = await owner.call('addRecipePrivate', {
     name: 'Crema de calabaza', description: '', tags: [], url: false, images: false,
   })
@@ -199,7 +199,7 @@ it('A recipe that is renamed behind a search is not taken for deleted, and never
   expect(await db.recipes.find({ name: 'Sopa naranja' })).toMatchObject([{ _id: id, description: 'Con jengibre' }])
 })
 
-it('What was saved offline of a recipe that is deleted meanwhile waits where a new one is written', async () => {
+it('A change saved offline to a recipe that is deleted meanwhile becomes the draft of a new recipe', async () => {
   const written = { name: 'Salmorejo', description: '', tags: [], url: false as const, images: false as const }
   const id = await owner.call('addRecipePrivate', written)
   const page = await open(owner, '/libreria/recetas', { expected: lineFaults })
@@ -219,10 +219,10 @@ it('What was saved offline of a recipe that is deleted meanwhile waits where a n
     .toMatchObject({ description: 'Muy espeso' })
 })
 
-it('Whoever signs in next on the same page does not find the plan of the client before him', async () => {
+it('The next client who signs in on the same page does not see the plan of the one before', async () => {
   const next = await newClient('Eva')
   const page = await open(client, '/nutricion')
-  // Without loading the page anew, which would forget everything anyway.
+  // Without a reload, which would clear everything anyway.
   const goTo = (path: string) => page.evaluate((to) => {
     history.pushState(null, '', to)
     dispatchEvent(new PopStateEvent('popstate'))
@@ -239,7 +239,7 @@ it('Whoever signs in next on the same page does not find the plan of the client 
   expect(await page.getByText('Merienda').count()).toBe(0)
 })
 
-it('A client reads the plan that he chooses, looks up a food and has it mailed, until he is archived', async () => {
+it('A client reads the plan that he has chosen and has it mailed, until he is archived', async () => {
   const mails = vi.spyOn(server.services.mail, 'send')
   const page = await open(client, '/nutricion')
   await page.getByRole('button', { name: 'Semana' }).last().click()

@@ -17,7 +17,7 @@ async function addFood(page: Page, meal: number, typed: string, name: string): P
   await press(page, `Añadir ${name}`)
 }
 
-it('Foods are added by the keyboard, and the cross takes one away at each press', async () => {
+it('A trainer adds foods by the keyboard, and removes one with each press on a cross', async () => {
   const page = await open(owner, '/libreria/nutricion', { width: 1280, height: 1100 })
   await press(page, '+ Crear nuevo')
   await page.getByLabel('Nombre de la comida').click()
@@ -42,7 +42,7 @@ it('Foods are added by the keyboard, and the cross takes one away at each press'
   await clickOn(page.getByRole('button', { name: /^Quitar/ }).first(), 4, 300)
   expect(await foods.count()).toBe(1)
 
-  // Enter goes on among the foods of the kind chosen last.
+  // Enter continues with the kind of food that was chosen last.
   await press(page, 'Añadir alimentos')
   await page.getByText('Alimentos genéricos', { exact: true }).click()
   await page.getByPlaceholder('Busca alimentos por nombre').fill('fruta')
@@ -52,7 +52,7 @@ it('Foods are added by the keyboard, and the cross takes one away at each press'
   expect(await page.getByLabel('Alimentos genéricos').isChecked()).toBe(true)
 })
 
-it('A trainer writes a plan against its targets, orders it, and copies and removes it', async () => {
+it('A trainer writes a plan with targets, sorts its meals and foods, copies it, and deletes the copy', async () => {
   const page = await open(owner, '/libreria/recetas', { width: 1280, height: 1100 })
   await page.getByRole('link', { name: 'Planes nutricionales' }).click()
   const editor = page.locator('#newNutritionModal')
@@ -123,7 +123,7 @@ it('A trainer writes a plan against its targets, orders it, and copies and remov
   await shows(page.locator('#plan-grid'), 'de un total de 1 planes')
 })
 
-it('The plan that is shown is the one edited, printed and taken away, whatever happens to the record', async () => {
+it('A trainer edits, prints and removes the plan that is shown, even if the client\'s record changes', async () => {
   const clientId = await absentClient('Eva')
   const options = [{ optionName: 'Pasta', optionValue: '' }, { optionName: 'Arroz', optionValue: '30' }]
   const { _id } = catalogueFood('Copos de avena')
@@ -146,7 +146,7 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
   await press(page, 'Guardar')
   await expect.poll(stored).toEqual(['Volumen 185.00', 'Descanso 740.00'])
 
-  // The browser's own command
+  // By the browser's own command
   const sheet = page.locator('#printnutritionplan')
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
   await shows(sheet, '* Por cada 200gr de AvenaPastaArroz - 60g')
@@ -168,7 +168,7 @@ it('The plan that is shown is the one edited, printed and taken away, whatever h
   await expect.poll(stored).toEqual(['Volumen 185.00'])
 })
 
-it('On a phone a trainer gives a client the plan of a colleague, which stays as it is', async () => {
+it('On a phone a trainer gives a client a copy of a colleague\'s plan, which itself does not change', async () => {
   const libraryId = await collaborator.call('addNutritionPlanPrivate', writtenPlan({ name: 'De Diego' }))
   const clientId = await absentClient('Eva')
   const page = await open(owner, `/clientes/${clientId}/nutricion`)
@@ -203,7 +203,7 @@ it('On a phone a trainer gives a client the plan of a colleague, which stays as 
   expect(given?.map(({ name }) => name), 'what another tab has saved stays').toEqual(['Descanso', 'De Diego'])
 })
 
-it('Whoever saves a plan twice without a connection sees the first change, and is not asked about it', async () => {
+it('A trainer who saves a plan twice offline sees the first change, and is not asked about a conflict', async () => {
   const planId = await owner.call('addNutritionPlanPrivate', writtenPlan({ name: 'Base' }))
   const page = await open(owner, '/libreria/nutricion', { expected: lineFaults })
   const name = page.getByLabel('Nombre del plan')
@@ -221,7 +221,7 @@ it('Whoever saves a plan twice without a connection sees the first change, and i
   expect(await page.getByText('otros cambios').count()).toBe(0)
 })
 
-it('The plan that a client reads follows her trainer, and goes when it is taken away', async () => {
+it('A client\'s open plan follows her trainer\'s changes, and closes with a message when it is removed', async () => {
   const client = await newClient('Luz')
   await owner.call('addNutritionPlanToClient', writtenPlan(), client.id)
   const page = await open(client, '/nutricion', { own: 'diet' })
@@ -254,7 +254,7 @@ it('A plan of the shared catalogue is read-only for its author too, and its long
   await press(page, 'Acciones: Compartido')
   await page.getByRole('menuitem', { name: 'Imprimir' }).click()
   await shows(page.locator('#printnutritionplan'), 'Desayuno')
-  // Pushed whole past the title, the meal would take a third page.
+  // If the meal were moved as a whole to the page after the title, there would be a third page.
   const pdf = await page.pdf({ preferCSSPageSize: true })
   expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(2)
 })

@@ -1,7 +1,7 @@
 import { idOf, type Ways } from '../walk/ways'
 
 export default {
-  // Phones fold each plan, with its own buttons, and do not print.
+  // On phones each plan can be folded, has its own buttons, and cannot be printed.
   clientNutrition: {
     onlyAtDesks: /^(agregar más planes|desasignar plan|editar|imprimir.*|enviar|día de .*|ver opciones de .*|ayuda: total.*)$/,
   },

@@ -32,13 +32,13 @@ async function signUp(page: Page): Promise<string> {
 }
 
 const planOf = async (email: string) => (await db.clients.findOne({ 'personalData.email': email }))?.subscriptionData
-/** What this document has told the trainer's ad account. */
+/** Returns what this document has reported to the trainer's ad account. */
 const reported = (page: Page) => page.evaluate(() =>
   (window.fbq?.queue ?? []).map((command) => JSON.stringify(command)).filter((command) => command.includes('track')))
 const reportedPurchases = async (page: Page) =>
   (await reported(page)).filter((command) => command.includes('Purchase')).length
 
-it('A visitor pays a plan once: after refused cards, with a double press, and on going back', async () => {
+it('A visitor pays a plan once, in spite of refused cards, a double press and Back', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
   const page = await open(undefined, `/checkout-pay/${subdomain}/?product=${plan.id}`)
   const email = await signUp(page)
@@ -60,7 +60,7 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   await page.getByText('No se ha cobrado nada').waitFor()
   expect([charges(), await planOf(email)]).toEqual([[], undefined])
 
-  // A coupon that is made anew under the open page is not charged by its new terms, and leaves the page.
+  // A coupon that is replaced while the page is open is not charged by its new terms, and disappears from the page.
   await owner.call('addCouponToStripe', { id: 'MITAD', percent_off: 50, duration: 'once' })
   await applyCode(page, 'mitad')
   await page.getByText('24.95€').waitFor()
@@ -84,7 +84,7 @@ it('A visitor pays a plan once: after refused cards, with a double press, and on
   expect(charges()).toEqual([4990])
 })
 
-it('Back from a payment are all answers but the password, and no pixel; without a place nobody pays', async () => {
+it('Going back from a payment keeps all answers but the password, and without a free place nobody pays', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
   const page = await open(undefined, `/checkout-form/${subdomain}/?product=${plan.id}`)
   const heading = page.getByRole('heading', { name: 'Suscribirse a Online' })
@@ -111,7 +111,7 @@ it('Back from a payment are all answers but the password, and no pixel; without 
   expect(charges()).toEqual([])
 })
 
-/** A visitor whose bank asks him about his card, and then about the payment. */
+/** Opens the payment as a visitor whose bank asks him to confirm his card, and then the payment. */
 async function askedByBank(question: 'Confirmar la tarjeta' | 'Confirmar el pago' = 'Confirmar el pago') {
   const shop = await newShop()
   const page = await open(undefined, `/checkout-pay/${shop.subdomain}/?product=${shop.plan.id}`)
@@ -122,7 +122,7 @@ async function askedByBank(question: 'Confirmar la tarjeta' | 'Confirmar el pago
   return { ...shop, page, email }
 }
 
-it('Whoever has confirmed in his bank\'s app comes back to a new page, and hears that he has paid', async () => {
+it('A visitor who has confirmed in his bank\'s app sees on the reloaded page that he has paid', async () => {
   const { page, email, account, desk, charges } = await askedByBank()
   expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage, ...localStorage })))
     .not.toMatch(new RegExp(`_secret_|${password}`))
@@ -134,13 +134,13 @@ it('Whoever has confirmed in his bank\'s app comes back to a new page, and hears
   expect([charges(), (await planOf(email))?.status]).toEqual([[4990], 'active'])
 })
 
-it('An unfinished payment is found again in its tab and by signing in, and is finished there', async () => {
+it('An unfinished payment is offered again in its tab and after a sign-in, and can be finished there', async () => {
   const { page, email, subdomain, plan, charges } = await askedByBank()
   await page.goto(`/checkout-form/${subdomain}/?product=${plan.id}`)
   await page.getByText('Tu banco espera que lo confirmes').waitFor()
   expect(await flawsOf(page)).toEqual([])
 
-  // Where he begins anew, the first step already says so.
+  // If he starts again in another browser, the first step already says so.
   const other = await open(undefined, `/checkout-form/${subdomain}/?product=${plan.id}`)
   await fillAccount(other, email)
   await other.getByText('Con este email hay un pago sin terminar').waitFor()
@@ -160,7 +160,7 @@ it('An unfinished payment is found again in its tab and by signing in, and is fi
   expect(charges()).toEqual([4990])
 })
 
-it('An unfinished payment is given up in its tab, and nothing is charged', async () => {
+it('An unfinished payment can be cancelled in its tab, and nothing is charged', async () => {
   const { page, email, charges } = await askedByBank()
   await page.reload()
   await press(page, 'No pagar y empezar de nuevo')
@@ -174,7 +174,7 @@ it('An unfinished payment is given up in its tab, and nothing is charged', async
   await early.page.getByText('El pago no llegó a hacerse').waitFor()
 })
 
-it('A client who had left signs in from his trainer\'s page, and buys a plan once there is a place', async () => {
+it('A former client signs in from his trainer\'s page, and buys a plan once there is a place', async () => {
   const { owner, subdomain, plan, charges } = await newShop()
   const client = await newClient('Ana', [], { subscriptionData: { status: 'canceled' } }, owner)
   const page = await open(client, `/checkout-form/${subdomain}/?product=${plan.id}`)
@@ -193,7 +193,7 @@ it('A client who had left signs in from his trainer\'s page, and buys a plan onc
   expect([charges(), (await planOf(client.email))?.status]).toEqual([[4990], 'active'])
 })
 
-it('Whoever never hears how his payment went is not asked to pay again, and no purchase is reported', async () => {
+it('A visitor who never gets the result of his payment is not asked to pay again, and none is reported', async () => {
   const { subdomain, plan, charges } = await newShop()
   const page = await open(undefined, '/login-clientes')
   await page.routeWebSocket(/./, (line) => {
@@ -204,13 +204,13 @@ it('Whoever never hears how his payment went is not asked to pay again, and no p
   await signUp(page)
   await payWith(page, testCards.pays)
 
-  // The page gives up only after several new lines.
+  // The page gives up only after several reconnections.
   await page.getByText('Parece que algo no ha ido bien en el pago, entra en la app').waitFor({ timeout: 40_000 })
   await page.getByText('Entrar en mi cuenta').waitFor()
   expect([charges(), await reportedPurchases(page)]).toEqual([[4990], 0])
 })
 
-it('A client buys a product with a code, once his bank has his word', async () => {
+it('A client buys a product with a promotion code, once his bank has confirmed the payment', async () => {
   const { owner, charges } = await newShop()
   await owner.call('addCouponToStripe', { id: 'QUINCE', percent_off: 15, duration: 'once' })
   await owner.call('addCouponToStripe', { id: 'MESES', percent_off: 50, duration: 'repeating', duration_in_months: 2 })
@@ -233,7 +233,7 @@ it('A client buys a product with a code, once his bank has his word', async () =
   await press(page, 'Suscribirse')
   await press(page, 'Confirmar la tarjeta')
   await page.getByRole('button', { name: 'Confirmar el pago' }).waitFor()
-  // The service may call the invoice paid only a moment after the bank's yes.
+  // The payment service may mark the invoice as paid only a moment after the bank's confirmation.
   const payments = { data: [{ is_default: true, payment: { payment_intent: { status: 'succeeded' } } }] }
   stripe.trouble(({ name }) => {
     if (!name.startsWith('GET /v1/invoices/')) return undefined
@@ -241,7 +241,7 @@ it('A client buys a product with a code, once his bank has his word', async () =
     return { when: 'before', how: { status: 200, body: JSON.stringify({ status: 'open', payments }) } }
   })
   await press(page, 'Confirmar el pago')
-  // The page ends while it says so, and the next one must not ask for the money again.
+  // The page is reloaded while it reports the success, and must not ask for the money again.
   await page.waitForFunction(() => {
     const isTold = document.body.innerText.includes('Pago realizado con éxito')
     if (isTold) location.reload()
@@ -256,14 +256,14 @@ it('A client buys a product with a code, once his bank has his word', async () =
   expect(charges()).toEqual([4241])
 })
 
-it('Offline the ways to and from a card page say so and stay open', async () => {
+it('Offline the links to and from a card page show a message, and the page stays open', async () => {
   const { owner } = await newShop()
   const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { expected: lineFaults })
   const product = page.getByRole('link', { name: 'Lo quiero' })
   const heading = page.getByRole('heading', { name: 'Comprar Consulta' })
-  // The browser keeps the files of a page that it has shown once.
+  // Opened once, since the browser then has the page's files.
   await product.click()
-  // Both pages have a way back.
+  // Waits for the heading, since both pages have a button "Volver".
   await heading.waitFor()
   await press(page, 'Volver')
   await product.waitFor()
@@ -298,7 +298,7 @@ it('Two tabs that pay at once are charged once, and the later one says so', asyn
   expect(charges()).toEqual([4990])
 })
 
-it('A card page says what keeps it from taking a payment', async () => {
+it('A card page says why it cannot take a payment', async () => {
   const { owner, subdomain, plan, product } = await newShop()
   const link = `/checkout-pay-addon/${subdomain}/?addon=${product._id}`
   await (await withoutCards.open(withoutCards.client, link)).getByText(notSetUp).waitFor()

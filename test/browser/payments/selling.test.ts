@@ -46,7 +46,7 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   await page.locator('#stripe-connect').click()
   await page.getByRole('link', { name: 'Crear la cuenta' }).waitFor()
 
-  // A return that this page has not asked for is nobody's errand.
+  // The page ignores a return from the payment service that it has not started.
   const form = page.url()
   await page.goto('/pagos?code=foreign&state=guessed')
   await page.locator('#stripe-connect').waitFor()
@@ -133,7 +133,7 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   expect((await owner.call('stripeCouponList')).data).toEqual([])
 })
 
-it('a slow or failing service holds up only what asked it, and a chat mark asks it nothing', async () => {
+it('a slow or failing payment service delays only its own figures, and a chat message requests nothing', async () => {
   const seller = await newOwner('Irene')
   const shop = await openShop(stripe, server, seller)
   for (let sale = 0; sale < 16; sale++) {
@@ -166,7 +166,7 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
   await page.locator('#balance .stat-value').waitFor()
   expect(asked - before).toBe(1)
 
-  // A page of invoices that fails to come leaves the one that is shown.
+  // If the next page of invoices cannot be loaded, the present one stays.
   await follow(page, 'Facturas')
   await page.getByRole('button', { name: 'Más antiguas' }).waitFor()
   failing = 'GET /v1/invoices'
@@ -180,7 +180,7 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
   await expectRows(page).toHaveLength(15)
   expect(await page.locator('.page-actions button').allInnerTexts()).toEqual(['Más antiguas'])
 
-  // Whoever asks for older sales stands at the end of the list, and reads there why none come.
+  // An error while loading older sales is shown at the end of the list, where they were requested.
   const [refunded, partly] = shop.desk().all('charge')
   Object.assign(refunded!, { refunded: true, amount_refunded: 4990 })
   Object.assign(partly!, { amount_refunded: 990 })
@@ -201,12 +201,12 @@ it('a slow or failing service holds up only what asked it, and a chat mark asks 
     expect.stringMatching(/Devuelto\t.*05 Marzo 2020$/s),
   ])
 
-  // These pages know less of a client than the list shows.
+  // The payment pages load less about a client than this list shows.
   await follow(page, 'Clientes')
   await page.getByRole('tab', { name: 'Activos 16' }).waitFor()
 })
 
-it('the payment service\'s dashboard takes the place of the page in a browser that opens no tab for it', async () => {
+it('the payment service\'s dashboard replaces the page in a browser that opens no tab for it', async () => {
   const seller = await newOwner('Olga')
   const { account } = await openShop(stripe, server, seller)
   const page = await open(seller, '/pagos')
@@ -215,7 +215,7 @@ it('the payment service\'s dashboard takes the place of the page in a browser th
   await page.waitForURL(`**/dashboard/${account}#/account`)
 })
 
-it('says where card payments are not set up, and sends a collaborator home', async () => {
+it('the payment page says if card payments are not set up, and redirects a collaborator', async () => {
   const page = await withoutCards.open(withoutCards.owner, '/pagos', desk)
   await sees(page, notSetUp)
   expect(await page.locator('#stripe-connect').count()).toBe(0)

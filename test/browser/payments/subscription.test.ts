@@ -17,7 +17,7 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   await shop.buy(paying, 'plan')
   const plan = async () => (await db.clients.get(paying.id))!.subscriptionData
 
-  // By the day where they are, on every screen.
+  // Shown on every screen by the day in the user's own time zone: 5 March.
   const current_period_end = '2031-03-04T23:30:00.000Z'
   shop.desk().all('subscription')[0]!.items.data[0].current_period_end = seconds(current_period_end)
   await db.clients.update(paying.id, ({ subscriptionData }) => Object.assign(subscriptionData, { current_period_end }))
@@ -50,7 +50,7 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   await page.getByText('se cancelará el 05 Marzo 2031').waitFor()
 })
 
-it('Whoever listens hears that a blocked page, or a payment, takes its time', async () => {
+it('Screen readers are told that a blocked page, or a payment, takes its time', async () => {
   const shop = await openShop(stripe, server, await newOwner('Vera'))
   const subdomain = unique('vera')
   await db.professionals.update(shop.owner.id, ({ personalData }) => void (personalData.subdomain = subdomain))
@@ -75,7 +75,7 @@ it('Whoever listens hears that a blocked page, or a payment, takes its time', as
   }
 })
 
-it('A plan is offered, taken, started, stopped, changed and ended, and both sides follow it', async () => {
+it('Trainer and client both see a plan being offered, bought, started, stopped, changed and ended', async () => {
   await db.professionals.update(owner.id, ({ personalData }) => void (personalData.subdomain = unique('laura')))
   const { charges } = await openShop(stripe, server, owner)
   await owner.call('addSubscriptionPlan', { name: 'Personal', description: 'En sala', price: 150, frecuency: '3' })
@@ -96,7 +96,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await phone.getByRole('link', { name: 'Quiero este plan' }).click()
   await applyCode(phone, 'veinte')
   await phone.getByText('29.90€ al mes la primera cuota').waitFor()
-  // What she is buying does not keep her from buying it.
+  // The plan that she is just buying must not count as one that prevents the purchase.
   await phone.evaluate(() => new MutationObserver(() => {
     if (document.body.textContent.includes('No es posible pagar')) sessionStorage.setItem('refused', 'yes')
   }).observe(document.body, { childList: true, subtree: true }))
@@ -119,7 +119,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await press(trainer, 'No cancelar la suscripción')
   await press(trainer, 'OK')
 
-  // What the trainer has done at the payment service.
+  // The trainer has paused and cancelled the plan at the payment service itself.
   await db.clients.update(client.id, ({ subscriptionData }) =>
     Object.assign(subscriptionData, { isPaused: true, cancel_at: '2031-03-04T23:30:00.000Z' }))
   for (const page of [trainer, phone]) {
@@ -137,7 +137,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await press(trainer, 'OK')
   await phone.getByText('150 € cada 3 meses').waitFor()
 
-  // The service has given up on his card: both are told how he can pay with another.
+  // The payment service has given up on his card. Both are told how he can pay with another one.
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.status = 'issue'))
   await phone.getByText('pide a tu entrenador que vuelva a enviarte el plan').waitFor()
   await press(phone, 'OK')
@@ -145,7 +145,7 @@ it('A plan is offered, taken, started, stopped, changed and ended, and both side
   await press(trainer, 'Cambiar a plan de invitado')
   await press(trainer, 'Si, cambiar')
   await phone.getByText('Plan: Cliente invitado').waitFor()
-  // There is nothing left that the question could be about.
+  // The plan has ended, so there is nothing left to cancel.
   await press(phone, 'Si, cancelar renovación')
   await phone.getByText('Esta suscripción ya ha terminado').waitFor()
   await phone.getByRole('alertdialog').waitFor({ state: 'detached' })

@@ -8,7 +8,7 @@ import { flawsOf } from '../walk/flaws'
 
 const { db, owner, newClient, insert, open } = await browserTeam()
 
-/** Of next month, so that a calendar that was built anew would show another. */
+/** The dates are in the next month: a calendar that was created again would show the present one. */
 const today = new Date()
 const at = (day: number, hour = 0, minute = 0) =>
   new Date(today.getFullYear(), today.getMonth() + 1, day, hour, minute).toISOString()
@@ -32,7 +32,7 @@ async function middleOf(locator: Locator): Promise<[x: number, y: number]> {
 }
 const entries = (page: Page) => page.locator('.calendar-entry .name').allTextContents()
 
-test('a result shows in the open dialog as the client saves it, and month and scroll stay', async () => {
+test('a client\'s result shows in the open dialog at once, and the calendar keeps its month and place', async () => {
   const marta = await newClient('Marta')
   const exercises = [simple('Sentadilla goblet', 3, '10 reps', 60), simple('Hip thrust', 2, '12 reps', 60)]
   const workout = { name: 'Pierna', description: '', exercises }
@@ -66,7 +66,7 @@ test('a result shows in the open dialog as the client saves it, and month and sc
   expect(await place()).toEqual(before)
   expect(await flawsOf(page)).toEqual([])
 
-  // A photo comes without words too.
+  // A photo is shown without a comment too.
   await db.calEvents.update(id, (event) => {
     if (event.type !== 'workout') return
     Object.assign(event.workout, { images: ['korvana-plancha-start'], resultGeneral: { comments: '' } })
@@ -74,7 +74,7 @@ test('a result shows in the open dialog as the client saves it, and month and sc
   await dialog.getByAltText('foto de workout').waitFor()
 })
 
-test('on a slow connection the first press waits for its dialog, and no second one opens another over it', async () => {
+test('on a slow connection the first press opens its dialog, and a second press opens no other one', async () => {
   const { id } = await newClient('Lenta')
   await plan(id, 8, 'Correr')
   const page = await open(owner, '/clientes', { width: 1280 })
@@ -104,7 +104,7 @@ test('a missed task does not look like one that is still to come', async () => {
   expect(await page.getByText('no realizado').count()).toBe(0)
 })
 
-test('dragged days are deleted only by the buttons of both questions, and no day beside them', async () => {
+test('selected days are deleted only after both questions, and the days beside them stay', async () => {
   const [{ id }, other] = [await newClient('Rosa'), await newClient('Otra')]
   for (const day of [9, 10, 12, 13]) await plan(id, day, `Día ${day}`)
   await plan(id, 11, 'Hecho', { completed: true })
@@ -142,9 +142,9 @@ test('dragged days are deleted only by the buttons of both questions, and no day
   expect(await db.calEvents.count({ clientId: other.id, removed: false })).toBe(1)
 })
 
-test('from a day’s list a session moves with its hour, a task goes, and the next is for that day', async () => {
+test('in a day’s list a trainer moves a session, which keeps its hour, deletes a task, and adds one', async () => {
   const [{ id }, other] = [await newClient('Eva'), await newClient('Sol')]
-  // By a colleague whose midnight comes an hour sooner.
+  // Planned by a colleague in a time zone where midnight is an hour earlier.
   await plan(id, 15, 'Correr', { date: at(14, 23) })
   const sessionId = await owner.call(
     'createMeeting', 'public', at(15), 'Pilates', '', at(15, 18, 30), 90, 'Europe/Madrid', [id, other.id], '',
@@ -190,12 +190,12 @@ test('from a day’s list a session moves with its hour, a task goes, and the ne
   await expect.poll(() => page.locator('#sessionTittleInput').inputValue()).toBe('Pilates')
 })
 
-test('the click of a tap that comes late does not close the list that the tap has opened', async () => {
+test('the late click of a tap does not close the list that the tap has opened', async () => {
   const { id } = await newClient('Pía')
   await plan(id, 15, 'Correr')
   const page = await openNextMonth(id, 390)
   await page.locator('.calendar-entry').waitFor()
-  // In place of the browser's own click, which is mostly quicker than the list.
+  // Prevents the browser's own click, which mostly comes before the list. A late one is sent below.
   await page.evaluate(() => addEventListener('touchend', (end) => end.preventDefault()))
   await cell(page, 15).tap({ position: { x: 20, y: 10 } })
   const list = page.locator('#clientDayEvents.show')

@@ -5,10 +5,10 @@ import { told } from '../gestures'
 import { browserTeam, lineFaults, signIn } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
-/** Still to come, should it strike midnight meanwhile. */
+/** Tomorrow, so that the tasks are not past if midnight passes during the test. */
 const tomorrow = dayjs().add(1, 'day').startOf('day')
 
-it('A client logs a cardio task, and finds his result there to correct', async () => {
+it('A client logs a cardio task, and can correct his result later, even offline', async () => {
   const client = await newClient('Ana')
   const eventId = await owner.call('addEventToClient', {
     clientId: client.id, type: 'cardio', title: 'Correr', date: tomorrow.toISOString(), activity: 'Running',
@@ -37,13 +37,13 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   await page.getByRole('button', { name: 'Cardio' }).click()
   expect(await distance.inputValue()).toBe('5,2')
   await page.getByLabel('Comentarios y notas').fill('Con viento')
-  // The page does not know yet that the signal is gone.
+  // The page does not know yet that the connection is lost.
   isHeard = false
   await save.click()
   await page.context().setOffline(true)
   await page.getByText('está a salvo en este dispositivo').waitFor()
   await page.waitForURL('**/dashboard-cliente')
-  // Longer than a subscription outlives its screen.
+  // Longer than a subscription stays open after its screen.
   await page.waitForTimeout(3200)
   await page.getByRole('button', { name: 'Cardio' }).click()
   await distance.fill('5,4')
@@ -56,7 +56,7 @@ it('A client logs a cardio task, and finds his result there to correct', async (
   })
 })
 
-it('A client records a free activity, of which his trainer hears once, and deletes it', async () => {
+it('A client records an activity of his own, about which his trainer is told once, and deletes it', async () => {
   const client = await newClient('Bea')
   const page = await open(client, '/registrar-actividad-fisica')
   const button = (name: string) => page.getByRole('button', { name })
@@ -81,7 +81,7 @@ it('A client records a free activity, of which his trainer hears once, and delet
   expect(await events()).toMatchObject([{ removed: true }])
 })
 
-it('A client answers his questionnaires, which afterwards only show his answers', async () => {
+it('A client answers his questionnaires, which are read-only afterwards', async () => {
   const client = await newClient('Eva')
   const asking = (name: string, ...asked: string[]) => ({ name, questions: asked.map((question) => ({ question })) })
   await owner.call('sendInitialForm', client.id, asking('Hábitos', '¿Duermes?', '¿Fumas?'))
@@ -92,7 +92,7 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   for (const [question, answer] of [['2 -- ¿Fumas?', 'No,\nnunca'], ['1 -- ¿Qué tal?', 'Bien']] as const) {
     await button('Completar').first().click()
     await page.getByLabel(question).fill(answer)
-    // Phones do that to a page that has been in the background for long.
+    // Phones reload a page that has been in the background for long.
     await page.reload()
     await page.getByLabel(question).waitFor()
     const form = page.url()
@@ -120,7 +120,7 @@ it('A client answers his questionnaires, which afterwards only show his answers'
   expect(await button('Guardar').count()).toBe(0)
 })
 
-it('Unsent answers wait a month for a phone that has ended the app, but for nobody else who signs in', async () => {
+it('Unsent answers stay on the phone for a month, but are not shown to another person who signs in', async () => {
   const [ana, bea] = [await newClient('Ana'), await newClient('Bea')]
   const form = { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] }
   for (const { id } of [ana, bea]) await owner.call('sendInitialForm', id, form)
@@ -128,7 +128,7 @@ it('Unsent answers wait a month for a phone that has ended the app, but for nobo
   const answer = page.getByLabel('¿Tomas algo?')
   await answer.fill('Algo muy mío')
 
-  /** What stands there when the app is opened again at that time. */
+  /** Returns the answer that the form shows if the app is opened again at that time. */
   async function foundAt(time: dayjs.Dayjs): Promise<string> {
     const storageState = await page.context().storageState({ indexedDB: true })
     const phone = await page.context().browser()!.newContext({ storageState })
@@ -151,7 +151,7 @@ it('Unsent answers wait a month for a phone that has ended the app, but for nobo
   await answer.waitFor()
   expect(await answer.inputValue()).toBe('')
 
-  // Her login had ended without her.
+  // Her answer is still there, since she did not sign out: her login was ended elsewhere.
   await page.goto('/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).click()
   await signIn(page, ana.email, memberPassword)
@@ -159,12 +159,12 @@ it('Unsent answers wait a month for a phone that has ended the app, but for nobo
   await expect.poll(() => answer.inputValue()).toBe('Algo muy mío')
 })
 
-it('Offline the gym’s screens open and others say why not; one of a former version loads anew', async () => {
+it('Offline, screens for the gym open and others say why not; after an update a screen is loaded again', async () => {
   const faults = /ERR_|404|preload|fetch|CLOS/
   const page = await open(await newClient('Noa'), '/dashboard-cliente', { expected: faults })
   const link = (name: string) => page.getByRole('link', { name })
   await link('Registrar actividad').waitFor()
-  // Until all that is fetched ahead has come.
+  // Waits until all preloaded files are there.
   await page.waitForFunction(() => [...document.querySelectorAll<HTMLLinkElement>('link[href*="/assets/"]')]
     .every(({ href }) => performance.getEntriesByName(href).length))
 

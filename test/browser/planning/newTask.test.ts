@@ -34,7 +34,7 @@ async function repeat(page: Page, weeks: string, ...weekdays: string[]): Promise
   await page.locator('#forWeeksSelect').fill(weeks)
 }
 
-it('a thumb plans a repeated workout, a varied one, cardio and checks', async () => {
+it('on a phone a trainer plans a repeated workout, a varied one, cardio and measurements', async () => {
   const clientId = await absentClient('Ana', [owner])
   const page = await open(owner, `/clientes/${clientId}/planificacion`, { own: 'planning' })
 
@@ -74,7 +74,7 @@ it('a thumb plans a repeated workout, a varied one, cardio and checks', async ()
   await page.locator('#addBodyStatsBtn').click()
   await newsOf(page, 'Tarea programada con éxito').waitFor()
 
-  // The message is not in the way of the next task.
+  // The message does not keep the trainer from opening the next task.
   await page.locator('#newEventClient:visible').click({ force: true })
   await page.locator('#newEventModal.show').waitFor({ timeout: 1000 })
   await page.locator('#date').fill('2027-05-03')
@@ -92,7 +92,7 @@ it('a thumb plans a repeated workout, a varied one, cardio and checks', async ()
   ])
 })
 
-it('a mouse books repeated sessions and assigns a program; a refusal loses nothing', async () => {
+it('on a computer a trainer plans repeated sessions and a program, and a refusal loses nothing', async () => {
   const clientId = await absentClient('Luis', [owner])
   const weekDays = [1, 2, 3, 4, 5, 6, 7].map((dayNumber) =>
     ({ dayNumber, dayTasks: dayNumber === 3 ? [{ id: 'a', type: 'bodyPhoto', title: 'Foto' }] : [] }))

@@ -8,7 +8,7 @@ const { db, owner, newClient, insert, open } = await browserTeam()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 
-test('a recipe that is being written outlasts its page, and no way out loses it unasked', async () => {
+test('an unsaved recipe survives a crash of the page, and every way of closing it asks first', async () => {
   const page = await open(owner, '/libreria/recetas', { width: 1280 })
   await page.getByRole('button', { name: /Añadir|Crear|Nueva/ }).first().click()
   const name = (on: Page) => on.locator('#formRecipe #name')
@@ -33,7 +33,7 @@ test('a recipe that is being written outlasts its page, and no way out loses it 
   await name(again).waitFor({ state: 'detached' })
 })
 
-test('a workout that was to go into the library too still is after its page has ended', async () => {
+test('the choice to save a workout in the library too survives a crash of the page', async () => {
   const client = await newClient('Eva')
   const workout = { name: 'Pierna', description: '', exercises: [] }
   const waiting = { completed: false, removed: false }
@@ -57,7 +57,7 @@ test('a workout that was to go into the library too still is after its page has 
   await expect.poll(() => db.workouts.count({ name: 'Pierna dura' })).toBe(1)
 })
 
-test('a trainer\'s device keeps nothing of his clients', async () => {
+test('a trainer\'s device stores nothing about his clients', async () => {
   const page = await open(owner, '/chat', { width: 1280 })
   await page.waitForTimeout(2500)
   expect(await onDevice(page, 'feeds')).toEqual([])

@@ -4,7 +4,7 @@ import { longAgo } from '../../server/team'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-/** What does not fit says so, and can be reached. */
+/** Tests that the page shows where something does not fit, and that it can be reached. */
 
 const long = 'Maximiliana'.repeat(5)
 const personalData = { name: long, surname: long, email: `${long}@example.com`, notes: long }
@@ -39,12 +39,12 @@ it('Tabs follow the arrow keys, keep the active one in sight and point to those 
   }
   await expect.poll(arrows).toEqual(['before'])
 
-  // The line is one stop for the Tab key.
+  // All tabs together are one stop for the Tab key.
   await page.keyboard.press('Shift+Tab')
   expect(await page.locator('[role=tab]:focus').count()).toBe(0)
 })
 
-it('A tab that is a link takes the focus from an arrow key, and waits for Enter', async () => {
+it('A tab that is a link gets the focus by an arrow key, and opens only by Enter', async () => {
   const page = await open(owner, '/home-profesional')
   await page.getByRole('tab', { selected: true }).press('End')
   expect(await page.locator(':focus').innerText()).toBe('Mi equipo')
@@ -53,7 +53,7 @@ it('A tab that is a link takes the focus from an arrow key, and waits for Enter'
   await page.waitForURL('**/equipo')
 })
 
-it('The keyboard\'s place is seen on the open section too, and with high contrast which one is open', async () => {
+it('The keyboard focus is visible on the open section too, which is marked even with high contrast', async () => {
   const page = await open(owner, '/clientes', { width: 1280 })
   const links = page.locator('.topnavbar .nav-link')
   await links.first().press('Shift+Tab')
@@ -66,7 +66,7 @@ it('The keyboard\'s place is seen on the open section too, and with high contras
     expect(grounds.filter((ground) => ground !== grounds[1])).toEqual([grounds[0]])
   }
 
-  // Whoever sees none of it hears of a new message, and where a menu has led.
+  // Screen readers are told about a new message, and about the screen that a menu has opened.
   const heard = (text: string) => page.locator('[aria-live] p', { hasText: text }).waitFor()
   await db.professionals.update(owner.id, (record) => void (record.notifications = { chat: true }))
   await heard('Novedades en el chat')
@@ -74,7 +74,7 @@ it('The keyboard\'s place is seen on the open section too, and with high contras
   await heard('Tu equipo')
 })
 
-/** Texts that end beyond their card, unless something cuts them off with dots. */
+/** Returns the elements that end beyond their card, unless they are cut off with dots. */
 const brokenOut = (page: Page) => page.locator('.card *, .data-grid *').evaluateAll((all) => all.filter((element) => {
   const card = element.closest('.card, .data-grid')!.getBoundingClientRect()
   const isBeyond = element.getBoundingClientRect().right > card.right + 1
@@ -117,7 +117,7 @@ it.each([
   expect(await beyond()).toBe(0)
 })
 
-it('A list of the home page that goes on ends within a row, which fades until the last one is in sight', async () => {
+it('A long list on the home page ends within a row, which fades until the last one is visible', async () => {
   const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
   for (let count = 0; count < 16; count++) await absentClient(`Ana${count}`, [collaborator], slow)
   const page = await open(owner, '/home-profesional', { width: 1280 })
@@ -134,7 +134,7 @@ it('A list of the home page that goes on ends within a row, which fades until th
   await expect.poll(end).toEqual({ isWithinRow: false, fades: false })
 })
 
-it('The round "+" of a phone withdraws from the rows on the way down, and has room of its own at the end', async () => {
+it('On a phone the round "+" hides while scrolling down, and covers no row at the end of the list', async () => {
   const page = await open(owner, '/clientes', { width: 360, height: 400 })
   const [plus, menu] = [page.locator('.btn-floating'), page.getByRole('button', { name: /^Acciones/ }).last()]
   await menu.waitFor()
@@ -152,7 +152,7 @@ it('The round "+" of a phone withdraws from the rows on the way down, and has ro
   await expect.poll(async () => [await isUncovered(plus), await isUncovered(menu)]).toEqual([true, true])
 })
 
-it('Where scroll bars have a width, a table has none for nothing, and a long dialog only its own', async () => {
+it('With wide scroll bars, a table that fits has none, and a long dialog has only its own', async () => {
   const page = await open(owner, '/clientes', { width: 1280, height: 500 })
   const beyond = (selector: string) =>
     page.locator(selector).evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)
@@ -163,7 +163,7 @@ it('Where scroll bars have a width, a table has none for nothing, and a long dia
   expect(await beyond('.modal.show')).toBe(0)
 })
 
-it('The long name of a trainer stays within the filter of the clients and a client\'s file', async () => {
+it('The long name of a trainer fits into the filter of the clients, and into a client\'s file', async () => {
   const names = { name: long.repeat(2), surname: long }
   await db.professionals.update(collaborator.id, ({ personalData: own }) => void Object.assign(own, names))
   const page = await open(owner, '/clientes', { width: 844 })

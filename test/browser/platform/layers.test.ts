@@ -11,7 +11,7 @@ const newTrainer = () => testMember(server, 'professional', 'Vera', {
   personalData: { name: 'Vera', surname: 'Gil', phone: '600', subdomain: unique('vera').toLowerCase() },
 })
 
-/** The home page of a trainer with so many archived clients, from "Ana 00" on, and one who trains. */
+/** Opens the home page of a trainer with so many archived clients, from "Ana 00" on, and one active client. */
 async function openHome(width: number, archived = 3, height = 640): Promise<Page> {
   const owner = await newTrainer()
   for (let index = 0; index <= archived; index++) {
@@ -39,7 +39,7 @@ const tab = (page: Page) => page.getByRole('tab', { name: 'Archivados' })
 const back = (page: Page) => page.evaluate(() => history.back())
 const holdsFocus = (place: Locator) => place.evaluate((element) => element.contains(document.activeElement))
 
-/** A finger would hit it, at either end, without any scrolling. */
+/** True if a finger would hit the element at both ends, without any scrolling. */
 const canBePressed = (target: Locator) =>
   target.evaluate((element) => {
     const { left, right, top, height } = element.getBoundingClientRect()
@@ -80,7 +80,7 @@ it('On a small phone the main button of a dialog and of a wizard is in sight', a
   expect(await wizard.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(500)
 })
 
-it('Back takes away a menu, a question or a dialog, and only then the screen', async () => {
+it('Back closes a menu, a question or a dialog, and only then leaves the screen', async () => {
   const page = await openList(390)
   await tab(page).click()
 
@@ -102,7 +102,7 @@ it('Back takes away a menu, a question or a dialog, and only then the screen', a
 
   await page.getByRole('link', { name: 'Ana 00' }).click()
   await page.waitForURL(/planificacion/)
-  // Tab goes on behind the menus.
+  // The focus is in the new screen, so that Tab does not go through the menus.
   await expect.poll(() => holdsFocus(page.locator('main'))).toBe(true)
   await page.goto(page.url().replace('planificacion', 'informacion'))
   await page.locator('button.topNavMobile-title').click()
@@ -114,7 +114,7 @@ it('Back takes away a menu, a question or a dialog, and only then the screen', a
   await page.waitForURL(/informacion/)
 })
 
-it('Back takes away a dialog also from the screen that was opened first, and then leaves the page', async () => {
+it('Back closes a dialog also on the screen that was opened first, and then leaves the page', async () => {
   const page = await openHome(390)
   await page.goto(new URL('/clientes', page.url()).href)
   const dialog = page.getByRole('dialog')
@@ -129,7 +129,7 @@ it('Back takes away a dialog also from the screen that was opened first, and the
   await page.waitForURL('**/home-profesional')
 })
 
-it('Back takes away a dialog also from the screen behind which lies the login page', async () => {
+it('Back closes a dialog also on the first screen after the login page', async () => {
   const { email } = await newTrainer()
   const page = await openPage({ address: server.address, path: '/login', width: 390 })
   await signIn(page, email, memberPassword)
@@ -141,12 +141,12 @@ it('Back takes away a dialog also from the screen behind which lies the login pa
   expect(path(page)).toBe('/clientes')
 })
 
-it('Leaving a screen answers its question with no, and the logo leaves a way back', async () => {
+it('Leaving a screen cancels its question, and Back returns after a press on the logo', async () => {
   const page = await openList(1280)
   await tab(page).click()
   await button(page, 'Eliminar').first().click()
   await button(page, 'Si, eliminar').waitFor()
-  // As a push notice would, which no question keeps out.
+  // Leaves the screen like a push notification, which works despite an open question.
   await page.locator('a.navbar-brand').dispatchEvent('click')
   await page.waitForURL('**/home-profesional')
   await button(page, 'Si, eliminar').waitFor({ state: 'hidden' })
@@ -156,10 +156,10 @@ it('Leaving a screen answers its question with no, and the logo leaves a way bac
   expect(path(page)).toBe('/clientes')
 })
 
-it('Escape and Back take stacked dialogs one at a time, and choose neither answer of a question', async () => {
+it('Escape and Back close stacked dialogs one at a time, and choose neither answer of a question', async () => {
   const page = await openPage({ path: '/styleResources', width: 1280, moving: true })
   await button(page, 'Abrir editor').waitFor()
-  // No link leads here: a screen to go back to is put before this one.
+  // Adds a screen to go back to, since no link leads to this one.
   await page.evaluate(() => {
     const { state } = history
     history.replaceState({ ...state, position: state.position - 1 }, '', '/login')
@@ -188,7 +188,7 @@ it('Escape and Back take stacked dialogs one at a time, and choose neither answe
   await editor.waitFor({ state: 'hidden' })
 })
 
-it('A quick press counts though the dialog or the question that it hits is still on its way in', async () => {
+it('A quick press on a dialog or a question counts, even while it is still sliding in', async () => {
   const page = await openPage({ path: '/styleResources', width: 1280, moving: true })
   const motion = await page.context().newCDPSession(page)
   await motion.send('Animation.enable')
@@ -216,7 +216,7 @@ it('A quick press counts though the dialog or the question that it hits is still
   await page.getByText('Cambios descartados').waitFor()
 })
 
-it('A question keeps the focus, and what it would delete is never one Enter away', async () => {
+it('A question keeps the focus, and Enter alone never confirms a deletion', async () => {
   const page = await openList(1280)
   await tab(page).click()
   const opener = button(page, 'Eliminar').first()
@@ -233,7 +233,7 @@ it('A question keeps the focus, and what it would delete is never one Enter away
   expect(await page.locator('tbody tr').count()).toBe(3)
 })
 
-it('A question stays while the server refuses what it asks for, and can be answered again', async () => {
+it('A question stays open when the server refuses the action, and can be answered again', async () => {
   const page = await openList(1280)
   await tab(page).click()
   const address = await page.locator('.grid-link').first().getAttribute('href')
@@ -251,7 +251,7 @@ it('A question stays while the server refuses what it asks for, and can be answe
   await button(question, 'Si, eliminar').click()
   const done = page.getByRole('status', { name: '¡Eliminado!' })
   await done.waitFor()
-  // No key is lost in it.
+  // The message does not take the focus, so no key is lost.
   await page.waitForFunction(() =>
     document.querySelector('.show[role=status]') && document.activeElement?.closest('main'))
   await done.waitFor({ state: 'hidden', timeout: 2500 })
@@ -269,13 +269,13 @@ it('After a row is deleted the focus is in the next one', async () => {
   await expect.poll(() => holdsFocus(rows.nth(1)), { timeout: 5000 }).toBe(true)
 })
 
-it('The list keeps tab, search, page and scroll position, by Back and by a link from a file', async () => {
+it('The list keeps tab, search, page and scroll position, after Back and after a link from a file', async () => {
   const page = await openList(390, 58)
   await tab(page).click()
   await page.getByRole('searchbox').fill('ana')
   await button(page, 'Siguiente').click()
   const link = page.locator('.grid-link').nth(24)
-  // Turning the page scrolls too, and may still pull the list away from where it is put.
+  // Turning the page scrolls too, and may still move the list after it was scrolled here.
   await expect.poll(() => link.evaluate(async (element) => {
     element.scrollIntoView({ block: 'center', behavior: 'instant' })
     const put = scrollY
@@ -296,14 +296,14 @@ it('The list keeps tab, search, page and scroll position, by Back and by a link 
   for (const goBack of [() => back(page), byLink]) {
     await link.click()
     await page.waitForURL(/planificacion/)
-    // Until the list's subscription has ended, so that its rows come late.
+    // Waits until the list's subscription has ended, so that its rows come late.
     await page.waitForTimeout(3200)
     await goBack()
     await expect.poll(place, { timeout: 4000 }).toEqual(left)
   }
 })
 
-it('A toast leaves the floating button free', async () => {
+it('A toast does not cover the floating button', async () => {
   const page = await openList(360)
   await button(page, 'Acciones: Ana 03').click()
   await page.getByRole('menuitem', { name: 'Archivar' }).click()
@@ -311,7 +311,7 @@ it('A toast leaves the floating button free', async () => {
   await expect.poll(() => canBePressed(button(page, 'Añadir nuevo cliente')), { timeout: 1500 }).toBe(true)
 })
 
-it('The page tells within two seconds that the browser is offline, and is back with it', async () => {
+it('The page shows within two seconds that the browser is offline, and that it is online again', async () => {
   const page = await openList(390)
   const notice = page.getByText('Sin conexión')
   const isSeen = () => notice.evaluateAll((all) => all.some((each) => getComputedStyle(each).opacity === '1'))

@@ -3,13 +3,13 @@ import { oats, writtenPlan } from '../../server/nutrition/writtenPlan'
 import { press } from '../gestures'
 import { browserTeam } from '../support'
 
-/** What browsers and networks do to a page behind its back. */
+/** Tests the page in browsers that translate it, or block its storage. */
 
 const { db, newClient, open } = await browserTeam()
 
 const translators = ['Chrome translates', 'Safari translates'] as const
 
-it.each(translators)('Where %s her diet, she reads the grams that change', async (own) => {
+it.each(translators)('Where %s a diet, the client sees changed grams at once', async (own) => {
   const client = await newClient('Ana', [], { nutrition: { plan: [writtenPlan({}, [oats('50')])] } })
   const page = await open(client, '/nutricion', { own })
   await page.getByRole('button', { name: 'Volumen' }).click()
@@ -25,7 +25,7 @@ it.each(translators)('Where %s a line of several texts, they keep their order wh
     paragraph.append('Hoy: ', document.createElement('i'), sets, document.createElement('i'), rest)
     document.body.append(paragraph)
     while (sets.parentNode || rest.parentNode) await new Promise(requestAnimationFrame)
-    // What has left the line since stays away.
+    // A text that the page has removed since then must not come back.
     paragraph.firstChild!.remove()
     rest.nodeValue = '20 s'
     return paragraph.textContent
@@ -33,7 +33,7 @@ it.each(translators)('Where %s a line of several texts, they keep their order wh
   expect(line).toBe('3 series20 s')
 })
 
-it('Where the browser blocks cookies, and with them all that it keeps, a visitor can sign up', async () => {
+it('A visitor can sign up in a browser that blocks cookies, and with them all storage', async () => {
   const page = await open(undefined, '/acceso-usuarios-plataforma', { own: 'keeps nothing' })
   await page.getByLabel('Tu email').fill('iris@example.com')
   await press(page, 'Registrarme')

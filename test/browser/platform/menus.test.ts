@@ -17,7 +17,7 @@ import { emailOf, trainerEmails } from '@/server/demo/people'
 import { testPage } from '../../server/support'
 import { demo, openPage, password } from '../support'
 
-/** Everybody walks through his menus, as their own tables and the route table tell them: no way may end nowhere. */
+/** Tests everybody's menus against their own tables and the table of routes: each entry has to lead to its screen. */
 
 const phone = 390
 const desk = 1280
@@ -27,7 +27,7 @@ interface Menu {
   entries: Entry[]
   /** A screen that shows the menu. */
   at: RouteName
-  /** What has to be pressed to see it. */
+  /** The element that opens the menu, if it is not always visible. */
   behind?: string
 }
 
@@ -56,7 +56,7 @@ const trainersMenus: Record<number, Menu[]> = {
 const clientsTabs = clientTabs.filter(({ footer }) => footer !== 'sessions')
 const clientsMenus: Record<number, Menu[]> = {
   [phone]: [{ list: '#footerMobileId', entries: clientsTabs, at: 'dashboardClient' }],
-  // There they stand beside every screen, also one that fills a phone.
+  // On a computer the tabs are beside every screen, including one that fills a phone.
   [desk]: [{ list: '#footerMobileId', entries: clientsTabs, at: 'editProfile' }],
 }
 
@@ -67,7 +67,7 @@ async function signIn(page: Page, email: string): Promise<void> {
   await page.waitForURL((url) => !url.pathname.startsWith('/login'))
 }
 
-/** The id of the first client, whose file the trainers open. */
+/** Returns the id of the client whose file both trainers open. */
 async function clientOfBoth(): Promise<string> {
   const page = testPage({ address: demo })
   const { accountId } = await page.signIn(emailOf({ name: 'Javier' }), password)
@@ -78,7 +78,7 @@ async function clientOfBoth(): Promise<string> {
 
 const pathOf = (route: RouteName, clientId: string) => paths[route]!.replace(':clientId', clientId)
 
-/** Takes every way that the menu offers, and tells where they led. */
+/** Follows all links of the menu, and returns their addresses. */
 async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId: string): Promise<string[]> {
   const links = page.locator(`${list} a`)
   const places: string[] = []
@@ -97,7 +97,7 @@ async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId
     await links.nth(index).click()
     places.push(way)
 
-    // The payment account is its owner's: a collaborator is led home.
+    // The payment account belongs to the owner, so a collaborator is redirected to the home page.
     if (role === 'collaborator' && way === paths.paymentsHome) {
       await page.waitForURL(paths.dashboardProfessional!)
       await page.goto(pathOf(at, clientId))
@@ -105,16 +105,16 @@ async function walk(page: Page, { list, at, behind }: Menu, role: Role, clientId
     }
     await page.waitForURL((url) => decodeURI(url.pathname) === way)
 
-    // The menu goes on, or the head of another section's screen does.
+    // The new screen has either the same menu, or the header of another section.
     const fillsPhone = way === paths.Chat && page.viewportSize()?.width === phone
     if (!fillsPhone && (await page.locator(behind ?? list).count())) {
       await open()
       expect(await page.locator(`${list} [aria-current]`).getAttribute('href')).toBe(way)
-      // Inside a section the bar above still tells which.
+      // Inside a section, the bar above still marks that section.
       if (list === '.sidebar-nav') expect(await page.locator('.headerNavbar [aria-current]').count()).toBe(1)
     } else {
       await page.locator('header:visible').first().waitFor()
-      // From the conversation that a client with one partner has found at once, Back leads to the list.
+      // A client with one partner comes directly to the conversation, and Back would lead to the list.
       if (role === 'client' && fillsPhone) await page.goto(pathOf(at, clientId))
       else await page.goBack()
     }
@@ -130,7 +130,7 @@ const people: [name: string, role: Role, email: string, login: string][] = [
 const journeys = people.flatMap(([name, role, ...login]) =>
   [phone, desk].map((width) => [name, role, width, ...login] as const))
 
-it.each(journeys)('%s, %s, walks through all menus at %i px', async (_name, role, width, email, login) => {
+it.each(journeys)('%s, %s, can open every entry of all menus at %i px', async (_name, role, width, email, login) => {
   const page = await openPage({ width, path: login })
   await signIn(page, email)
   const clientId = await clientOfBoth()

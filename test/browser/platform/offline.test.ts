@@ -14,7 +14,7 @@ const { server, db, owner, newClient, insert } = await browserTeam()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 
-/** A client whose device has the app, on a line of its own. */
+/** Opens the page of a client whose device has stored the app, with a connection that can be cut. */
 async function training(name: string) {
   const client = await newClient(name, [owner])
   const eventId = await insert('calEvents', {
@@ -40,7 +40,7 @@ async function reopen(context: BrowserContext, path: string): Promise<Page> {
   return page
 }
 
-test('a message that was written offline outlasts its page, and goes out once', async () => {
+test('a message that was written offline survives a crash of the page, and is sent once', async () => {
   const { line, page, context } = await training('Ana')
   line.cut()
   await page.getByPlaceholder('Escribe aquí...').fill('Llego tarde')
@@ -61,7 +61,7 @@ test('a message that was written offline outlasts its page, and goes out once', 
   expect(await again.locator('.message', { hasText: 'Llego tarde' }).count()).toBe(1)
 })
 
-test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s is stored as it was', async (how) => {
+test.each(['cut', 'swallow'] as const)('a workout finished offline (%s) shows as done, and is stored', async (how) => {
   const { eventId, line, page, context } = await training(`Lía ${how}`)
   await page.goto('/dashboard-cliente')
   await press(page, 'Pierna')
@@ -82,7 +82,7 @@ test.each(['cut', 'swallow'] as const)('a workout finished on a line that is %s 
   await again.getByRole('img', { name: 'Completado' }).waitFor()
 })
 
-test('what is measured offline for a task is there where the next page begins with her progress', async () => {
+test('measurements that were entered offline show when the next page opens directly at her progress', async () => {
   const { client, line, page, context } = await training('Pía')
   await insert('calEvents', {
     clientId: client.id, type: 'bodyStats', title: 'Métricas', date: midnight(0), completed: false, removed: false,
@@ -93,7 +93,7 @@ test('what is measured offline for a task is there where the next page begins wi
   line.cut()
   await press(page, 'Guardar')
   await page.waitForURL('**/metricas')
-  // Photos come after it, on a page that knows little else of her yet.
+  // Photos are added afterwards, on a page that has loaded little else about her.
   await page.goto('/agregar-fotos')
   await page.locator('#fileInputFront').setInputFiles('server/demo/pictures/marta.jpg')
   await press(page, 'Guardar')
@@ -109,7 +109,7 @@ test('what is measured offline for a task is there where the next page begins wi
     .toMatchObject([{ neck: '36.5' }])
 })
 
-test('what waits is neither shown nor sent to another account, and goes out when its own is back', async () => {
+test('an unsent message is neither shown to nor sent by another account, but waits for its owner', async () => {
   const { client, line, page, context } = await training('Eva')
   const other = await newClient('Pau', [owner])
   line.cut()
@@ -117,7 +117,7 @@ test('what waits is neither shown nor sent to another account, and goes out when
   await page.getByPlaceholder('Escribe aquí...').press('Enter')
   await page.locator('.message', { hasText: 'Solo mío' }).waitFor()
   await crash(page)
-  // Her login ends elsewhere.
+  // Her login is ended elsewhere.
   await db.accounts.update(client.accountId, (account) => void (account.logins = []))
   line.mend()
 
@@ -136,7 +136,7 @@ test('what waits is neither shown nor sent to another account, and goes out when
   await expect.poll(async () => (await db.messages.find({ content: 'Solo mío' })).length).toBe(1)
 })
 
-/** All documents that the device has, as one text. */
+/** Returns all documents that the device has stored, as one text. */
 const feedsOf = async (page: Page) => JSON.stringify(await onDevice(page, 'feeds'))
 
 const cachesOf = (page: Page) => page.evaluate(() => caches.keys())
@@ -146,7 +146,7 @@ async function expectDrawn(photo: Locator): Promise<void> {
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
 }
 
-test('a client\'s app opens offline after her first visit, and with what is new after others', async () => {
+test('a client\'s app opens offline after her first visit, and after later ones with what is new', async () => {
   const createdAt = midnight(-1)
   const pictureOf = (name: string, type: 'exercisePhoto' | 'recipePhoto') =>
     storePicture(server.services, name, { type, team: owner.id, professionalId: owner.id, createdAt })
@@ -170,7 +170,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await db.clients.update(client.id, ({ evolution }) => void Object.assign(evolution, { photos }))
   await owner.call('addMessage', 'Bienvenida', client.id, 'clients')
 
-  // What she is refused keeps nothing else from her device.
+  // If one subscription is refused, the others are stored all the same.
   const refusing = vi.spyOn(Conduct.prototype, 'check').mockImplementation((name) => {
     if (name === 'allVoiceNotes') throw new Refusal('Hoy no.')
   })
@@ -189,7 +189,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
     await expect.poll(() => isKept(path), { message: path }).toBe(true)
   }
 
-  // Her trainer adds one to the workout while she has the app open.
+  // Her trainer adds an exercise to the workout while she has the app open.
   const drawn = ['korvana-plancha-start']
   const added = await insert('exercises', { ...authored, name: 'Plancha', url: false, images: drawn })
   await db.calEvents.update(eventId, (event) =>
@@ -228,7 +228,7 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   await db.clients.update(client.id, (record) => void (record.nutrition!.plan![0]!.name = 'Semana fuerte'))
   await owner.call('addMessage', 'Sube el peso', client.id, 'clients')
   const later = await reopen(first.context(), '/dashboard-cliente')
-  // Her list of chats has the words of the message before the chat itself is there.
+  // Waits for the message itself, since her list of chats has its text earlier.
   for (const news of ['Semana fuerte', '"content":"Sube el peso"']) {
     await expect.poll(() => feedsOf(later)).toContain(news)
   }
@@ -241,10 +241,10 @@ test('a client\'s app opens offline after her first visit, and with what is new 
   })
 })
 
-test('nothing of a client stays on the device after her, and nothing of a trainer\'s gets there', async () => {
+test('nothing about a client stays on the device after her login, and nothing of a trainer is stored', async () => {
   const { page, line } = await training('Nora')
   expect(await feedsOf(page)).toContain('Sentadilla')
-  // Her login is over by the next opening, and the server says so before the device has told who she was.
+  // Her login has ended by the next opening, and the server says so before the device has told whose it was.
   await page.evaluate(() => localStorage.removeItem('korvana-login'))
   await page.context().clearCookies()
   await page.goto('/login-clientes')
@@ -272,13 +272,13 @@ test('nothing of a client stays on the device after her, and nothing of a traine
   await page.getByText('Nora Gil').waitFor()
 })
 
-/** Of each version that the device has, or is fetching, whether it is whole. */
+/** Returns for each version on the device whether it is complete, including one that is being loaded. */
 const wholeVersions = (page: Page) => page.evaluate(async () => {
   const names = (await caches.keys()).filter((each) => each.startsWith('version'))
   return Promise.all(names.map(async (name) => !!await (await caches.open(name)).match('/dashboard-cliente')))
 })
 
-/** Makes the device's version an older one, which was last the newest so many days ago. */
+/** Turns the device's version into an older one, which was last the newest so many days ago. */
 const makeOlder = (page: Page, days: number) => page.evaluate(async (since) => {
   const name = (await caches.keys()).findLast((each) => each.startsWith('version'))!
   const version = await caches.open(name)
@@ -289,7 +289,7 @@ const makeOlder = (page: Page, days: number) => page.evaluate(async (since) => {
   await version.put('/dashboard-cliente', new Response(text, { headers }))
 }, days)
 
-test('an update is there at the next opening, at once after a week, and when nobody is looking', async () => {
+test('an update shows at the next opening, at once after a week, and while the page is hidden', async () => {
   const { line, page } = await training('Inés')
   const isOlder = () => page.evaluate(() => 'older' in document.documentElement.dataset)
   const openAgain = async () => {

@@ -4,12 +4,12 @@ import { openPage, signIn } from '../support'
 
 declare global {
   interface Window {
-    /** What the page has asked of the phone app, and where the app can tell it something. */
+    /** The calls that the page has made to the phone app, and the listeners by which the app can notify the page. */
     shell: { calls: unknown[]; listeners: Record<string, (event?: unknown) => void> }
   }
 }
 
-/** Stands in for what the phone app puts into the page. */
+/** Simulates what the phone app adds to the page. */
 function installShell(): void {
   const shell: Window['shell'] = { calls: [], listeners: {} }
   const addEventListener = (event: string, listener: () => void) => void (shell.listeners[event] = listener)
@@ -40,7 +40,7 @@ function installShell(): void {
 const server = await startTestServer({ page: 'build/page' })
 afterAll(() => server.close())
 
-it('In the phone app the server learns the device, and a notice opens the screen that it names', async () => {
+it('The phone app registers the device on the server, and a notification opens the screen that it names', async () => {
   const [email, password] = ['ana@example.com', 'entrenar']
   const signUp = testPage(server)
   await signUp.call('userSignup', email, password)
@@ -69,6 +69,6 @@ it('In the phone app the server learns the device, and a notice opens the screen
   await page.evaluate(() => window.shell.listeners.appUrlOpen!({ url: 'https://a.example/equipo' }))
   await open({ flowrouter: { route: 'Chat' } })
   await page.waitForURL('**/chat')
-  // Neither the link nor the notices without a screen have led anywhere.
+  // Neither the link nor the notifications without a screen have led anywhere.
   expect(await page.evaluate(() => history.state.back)).toBe('/clientes/somebody/planificacion')
 })

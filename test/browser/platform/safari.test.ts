@@ -5,21 +5,21 @@ import { expect, it } from 'vitest'
 import { press } from '../gestures'
 import { openAs, openPage } from '../support'
 
-/** What Safari does in its own way, played by Chromium. */
+/** Tests what only Safari does, simulated in Chromium. */
 
 const marta = { email: 'marta@cliente.example' }
 
-/** Loads the page anew with style sheets in which this means nothing to the browser. */
+/** Reloads the page with style sheets in which `known` is replaced by something that the browser ignores. */
 async function forget(page: Page, known: string): Promise<void> {
   await page.route('**/*.css', async (route) => {
-    // From the build: one that is fetched here can be cut off by the end of its test.
+    // Read from the build, since a request could be cut off by the end of the test.
     const sheet = readFileSync(join('build/page', new URL(route.request().url()).pathname), 'utf8')
     await route.fulfill({ contentType: 'text/css', body: sheet.replaceAll(known, `unknown-${known}`) })
   })
   await page.reload()
 }
 
-it('What wears the brand keeps a colour before Safari 18, which cannot calculate one from another', async () => {
+it('Safari before version 18, which cannot calculate colours, still shows text in a brand colour', async () => {
   const page = await openPage({ path: '/styleResources' })
   await forget(page, 'min(l,')
   const [own, around] = await page.locator('.btn-quiet').first().evaluate((element) =>
@@ -27,7 +27,7 @@ it('What wears the brand keeps a colour before Safari 18, which cannot calculate
   expect(own).not.toBe(around)
 })
 
-it('A login outlasts all that the browser deletes, until its owner signs out, offline too', async () => {
+it('A client stays signed in when the browser deletes its storage, until she signs out, offline too', async () => {
   const page = await openAs(marta, { path: '/opciones-cliente', expected: /ERR_|fetch|preload/ })
   const half = async () => (await page.context().cookies()).some(({ name }) => name === 'login-half')
   const loadWithNothingStored = async () => {
@@ -41,16 +41,16 @@ it('A login outlasts all that the browser deletes, until its owner signs out, of
   await page.context().setOffline(true)
   await press(page, 'Cerrar sesión')
   await expect.poll(half).toBe(false)
-  // Before it is told, the page still tries to load the way out anew.
+  // Until this message is shown, the page still tries to load the login page.
   await page.getByText('Sin conexión. Podrás abrir esta pantalla').waitFor()
-  // Nor does the server hear of it later.
+  // Without its storage, the page cannot tell the server about the sign-out later either.
   await page.evaluate(() => localStorage.clear())
   await page.context().setOffline(false)
   await loadWithNothingStored()
   await page.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
-it('A long answer is seen whole before Safari 26.2, where a style sheet does not make its field grow', async () => {
+it('Safari before version 26.2, whose fields do not grow by CSS, still shows a long answer whole', async () => {
   const page = await openAs(marta, { path: '/dashboard-cliente' })
   await page.addInitScript(() => void (CSS.supports = () => false))
   await forget(page, 'field-sizing')
@@ -60,7 +60,7 @@ it('A long answer is seen whole before Safari 26.2, where a style sheet does not
   await expect.poll(() => answer.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0)
 })
 
-it('An explanation goes with the next press also on an iPhone, where a pressed button gets no focus', async () => {
+it('On an iPhone, where a pressed button gets no focus, the next press closes an explanation too', async () => {
   const page = await openAs({ email: 'laura@vidal.example' }, { path: '/libreria/workouts/new', width: 1280 })
   await page.getByRole('button', { name: /^Añadir Almeja/ }).click()
   await page.getByRole('button', { name: 'Ayuda: Descanso' }).first().dispatchEvent('click')
@@ -69,9 +69,9 @@ it('An explanation goes with the next press also on an iPhone, where a pressed b
   await page.getByRole('tooltip').waitFor({ state: 'hidden' })
 })
 
-it('Back from a card page begins the page before anew, which the browser has kept as it was left', async () => {
+it('Back from a card page reloads the page before it, which the browser has kept as it was left', async () => {
   const page = await openAs(marta, { path: '/productos-cliente' })
-  // An answer without content leaves the document where it is.
+  // After an answer without content, the browser stays in the present document.
   await page.route('**/checkout-pay-addon/**', (route) => route.fulfill({ status: 204 }))
   const left = page.waitForResponse('**/checkout-pay-addon/**')
   await page.getByRole('link', { name: 'Lo quiero' }).first().click()
@@ -83,11 +83,11 @@ it('Back from a card page begins the page before anew, which the browser has kep
     .toEqual(['reload'])
 })
 
-it('Back shows nothing of somebody who has signed out since, though the browser has kept the page', async () => {
+it('Back shows nothing of a client who has signed out since, although the browser has kept the page', async () => {
   const page = await openAs(marta, { path: '/metricas' })
   await page.getByText('65.8').first().waitFor()
   await expect.poll(() => page.evaluate(() => document.cookie)).toContain('login-half=')
-  // A page hears of no change that it makes itself, nor of one that is made while it is kept.
+  // A page gets no event for a change that it makes itself, nor for one that is made while the browser keeps it.
   const shown = await page.evaluate(async () => {
     localStorage.removeItem('korvana-login')
     document.cookie = 'login-half=; Path=/; Max-Age=0'
@@ -99,7 +99,7 @@ it('Back shows nothing of somebody who has signed out since, though the browser 
   await page.waitForURL('**/login-clientes?to=/metricas')
 })
 
-it('The app opens though nothing that it asks the device\'s database ever ends, as behind a frozen page', async () => {
+it('The app opens even if the device\'s database never answers, as while a frozen page blocks it', async () => {
   const page = await openAs(marta, { path: '/robots.txt', expected: /database has failed/ })
   await page.addInitScript(() => void (IDBTransaction.prototype.addEventListener = () => {}))
   await page.goto('/dashboard-cliente')

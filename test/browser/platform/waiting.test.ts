@@ -13,7 +13,7 @@ import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert, open } = await browserTeam()
 
-/** Somebody's page on a line of its own. */
+/** Opens a member's page with a connection that can be cut. */
 async function openOnLine(by: typeof owner, options: Omit<Parameters<typeof openAs>[1], 'address'>) {
   const line = await startLine(Number(new URL(server.address).port))
   return { line, page: await openAs(by, { address: `http://localhost:${line.port}`, ...options }) }
@@ -25,7 +25,7 @@ async function onLine(name: string, path: string) {
   return { client, ...await openOnLine(client, { path, expected, kept: true }) }
 }
 
-/** On the client's agenda: a workout of today, up to the questions at its end. */
+/** Does a workout of today from the client's agenda, up to the questions at its end. */
 async function train(page: Page, clientId: string): Promise<void> {
   const workout = { name: 'Pierna', description: '', exercises: [simple('Sentadilla', 2, '8', 60)] }
   await insert('calEvents', { clientId, type: 'workout', title: 'Pierna', date: now(), removed: false, workout })
@@ -40,7 +40,7 @@ async function reopen(page: Page, path: string): Promise<Page> {
   return again
 }
 
-/** The login page is fetched ahead, for whoever signs out without a line. */
+/** Waits until the login page is preloaded, which is needed to sign out offline. */
 const loginIsAhead = (page: Page) => expect.poll(() => page.evaluate(() => {
   const files = [...document.querySelectorAll('link')].map(({ href }) => href).filter((href) => /\/assets\//.test(href))
   const hasCome = (href: string) => performance.getEntriesByName(href).length > 0
@@ -49,7 +49,7 @@ const loginIsAhead = (page: Page) => expect.poll(() => page.evaluate(() => {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s holds nobody up', async (how) => {
+test.each(['cut', 'swallow'] as const)('a client can go on after saving an activity offline (%s)', async (how) => {
   const { client, line, page } = await onLine(`Ana ${how}`, '/dashboard-cliente')
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Pádel')
@@ -64,7 +64,7 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
   await page.getByRole('button', { name: 'Pádel' }).waitFor()
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await page.evaluate(() => document.body.inert)).toBe(false)
-  // Where a page ends right after the press, the draft lies there still.
+  // Restores the draft, as if the page had ended right after the press and before deleting it.
   await page.evaluate(([key, value]) => new Promise((resolve) => {
     indexedDB.open('korvana').addEventListener('success', function () {
       const writing = this.result.transaction('drafts', 'readwrite')
@@ -76,20 +76,20 @@ test.each(['cut', 'swallow'] as const)('an activity saved on a line that is %s h
 
   line.mend()
   const again = await reopen(page, '/dashboard-cliente')
-  // His trainer hears of it too, and once.
+  // His trainer is told too, and only once.
   await expect.poll(() => db.recentTasks.find({ clientId: client.id }))
     .toMatchObject([{ text: 'Pádel' }])
   expect(await db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Pádel', completed: true }])
   await expect.poll(() => onDevice(again, 'drafts')).toEqual([])
 })
 
-test('offline a client reads what she has just recorded, and removes it', async () => {
+test('offline a client can open the activity that she has just recorded, and delete it', async () => {
   const { client, line, page } = await onLine('Mía', '/dashboard-cliente')
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Yoga')
   await page.getByLabel('Comentarios').fill('En el parque')
   await page.getByLabel('Fecha').fill(dayjs().format('YYYY-MM-DD'))
-  // The screen that shows it is fetched ahead: its script and its style.
+  // The screen that shows an activity is preloaded: its script and its style.
   const filesOfScreen = () => page.evaluate(async () => {
     const kept = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
     return kept.flat().filter(({ url }) => url.includes('/viewCustomEventClient-')).length
@@ -120,7 +120,7 @@ test('a form that is answered offline is not asked for again', async () => {
   await page.waitForURL('**/dashboard-cliente')
   await page.getByText('1 cambio por enviar').waitFor()
   expect(await page.getByText('Tienes pendiente').count()).toBe(0)
-  // News that somebody points at stays, but for what is no longer so.
+  // A message stays while the pointer is on it, but not once it is no longer true.
   const news = page.getByText('está a salvo en este dispositivo')
   await news.hover()
   line.mend()
@@ -129,7 +129,7 @@ test('a form that is answered offline is not asked for again', async () => {
   await news.waitFor({ state: 'detached' })
 })
 
-test('on a device that can keep nothing the app works, and does not call safe what is not', async () => {
+test('on a device that can store nothing the app works, and does not say that changes are safe', async () => {
   const client = await newClient('Noa', [owner])
   const line = await startLine(Number(new URL(server.address).port))
   const expected = /ERR_|fetch|CLOS|database has failed/
@@ -163,10 +163,10 @@ test('on a device that can keep nothing the app works, and does not call safe wh
 const photo = readFileSync('server/demo/pictures/marta.jpg')
 const pixel = Buffer.from('R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=', 'base64')
 const otherPhoto = readFileSync('server/demo/pictures/laura.jpg')
-/** The device draws anew what it takes for a photo of a phone, and sends the rest as it is. */
+/** Chooses a photo. The page scales it down if it looks like one from a phone, and otherwise sends it as it is. */
 const choose = (page: Page, view: string, buffer: Buffer, mimeType = 'image/jpeg') =>
   page.locator(`#fileInput${view}`).setInputFiles({ name: 'yo', mimeType, buffer })
-/** Browsers show it, and the server does not take it. */
+/** A picture that browsers can show, but the server refuses. */
 const bitmap = Buffer.from(`424d3a0000000000000036000000280000000100000001000000010018${'00'.repeat(29)}`, 'hex')
 const widthOf = (page: Page, name: string) =>
   page.getByRole('img', { name }).evaluate((img: HTMLImageElement) => img.naturalWidth)
@@ -196,7 +196,7 @@ test.each([
   await again.getByText('No se ha podido subir una foto: La foto debe ser una imagen').waitFor()
   const [set, ...others] = await photosOf(client)
   expect([set, others]).toEqual([expect.objectContaining({ front: expect.any(String) }), []])
-  // His trainer's page has waited for it.
+  // The trainer's open page gets the photo too.
   await expect.poll(() => owner.cache.collection('Images').get(set!.front!)?.size).toBe(photo.length)
   await expect.poll(() => again.getByText('por enviar').count()).toBe(0)
   await again.reload()
@@ -204,7 +204,7 @@ test.each([
   expect(await db.Images.count({ 'meta.clientId': client.id })).toBe(1)
 })
 
-test('a change that may have brought down two tabs spares the third, and goes out at the next opening', async () => {
+test('a change that may have crashed two tabs is not sent by the third, but at the next opening', async () => {
   const { client, line, page } = await onLine('Zoe', '/dashboard-cliente')
   const others = [await reopen(page, '/opciones-cliente'), await reopen(page, '/opciones-cliente')]
   await page.bringToFront()
@@ -217,7 +217,7 @@ test('a change that may have brought down two tabs spares the third, and goes ou
   await Promise.race(others.map((other) => other.getByText('1 cambio por enviar').waitFor()))
   const [second, third] = await others[0]!.getByText('por enviar').count() ? others : others.toReversed()
   await crash(second!)
-  // It has heard of that, and waits for nothing.
+  // The third tab has noticed the end of the second, and waits for no lock any more.
   const locks = () => third!.evaluate(async () => Object.values(await navigator.locks.query()).flat().length)
   await expect.poll(locks).toBe(0)
   line.mend()
@@ -225,7 +225,7 @@ test('a change that may have brought down two tabs spares the third, and goes ou
   await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
 })
 
-test('photos that are saved on a slow line are there, though the page is closed at once', async () => {
+test('photos that are saved on a slow connection arrive, even if the page is closed at once', async () => {
   const { client, page } = await onLine('Gil', '/agregar-fotos')
   await page.route('**/files/uploads/*', () => {})
   await choose(page, 'Front', photo)
@@ -236,7 +236,7 @@ test('photos that are saved on a slow line are there, though the page is closed 
   await expect.poll(() => photosOf(client)).toMatchObject([{ front: expect.any(String) }])
 })
 
-test('a photo that has waited for the line in an open form arrives without a word', async () => {
+test('a photo that has waited for the connection in an open form arrives without a message', async () => {
   const { line, page } = await onLine('Eva', '/fotos-progreso')
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.locator('#savePhotos').waitFor()
@@ -275,7 +275,7 @@ test('a photo for which the server has no room waits until there is some, and it
   expect(await photosOf(client)).toMatchObject([{ front: expect.any(String) }])
 })
 
-test('a change that is saved is told as saved, though photos of another are still on their way', async () => {
+test('a saved change is reported as saved, even if photos of another one are still uploading', async () => {
   const { page } = await onLine('Iris', '/agregar-fotos')
   await page.route('**/files/uploads/*', () => {})
   await choose(page, 'Front', photo)
@@ -291,7 +291,7 @@ test('a change that is saved is told as saved, though photos of another are stil
   await page.getByText('1 cambio por enviar').waitFor()
 })
 
-test('the bar of a photo that takes its time does not come back to a workout that could not be saved', async () => {
+test('a workout that could not be saved does not show the progress bar of its photo again', async () => {
   const { client, line, page } = await onLine('Ian', '/dashboard-cliente')
   await train(page, client.id)
   const comments = page.getByLabel('Comentarios y notas')
@@ -306,7 +306,7 @@ test('the bar of a photo that takes its time does not come back to a workout tha
   expect(await page.getByRole('progressbar').count()).toBe(0)
 })
 
-test('an upload that was cut off goes on from the piece where it stopped, also in two tabs at once', async () => {
+test('an interrupted upload continues at the chunk where it stopped, even in two tabs at once', async () => {
   const { client, line, page } = await onLine('Sol', '/fotos-progreso')
   const blocks = Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => (index % 250 ? index % 251 : 249)))
   const large = Buffer.concat([pixel.subarray(0, -2), blocks, pixel.subarray(-2)])
@@ -333,7 +333,7 @@ test('an upload that was cut off goes on from the piece where it stopped, also i
   expect(stored.equals(large)).toBe(true)
 })
 
-test('a new profile photo is safe once it is saved, and others see the old one until it is there', async () => {
+test('a new profile photo is safe once it is saved, and others see the old one until it has arrived', async () => {
   const { line, page } = await onLine('Luz', '/opciones-cliente')
   const own = page.getByRole('link', { name: /Luz/i })
   const trainer = await openAs(owner, { address: server.address, path: '/clientes', width: 1280 })
@@ -356,7 +356,7 @@ test('a new profile photo is safe once it is saved, and others see the old one u
   await page.route('**/files/uploads/*', () => {})
   line.cut()
   await page.getByText('Reconectando').waitFor()
-  // A large photo takes a moment before it can be sent.
+  // A large photo takes a moment to be scaled down before it can be sent.
   await page.evaluate(() => {
     const { prototype } = HTMLImageElement
     const { decode } = prototype
@@ -407,7 +407,7 @@ test.each([
   await expect.poll(saved).toMatchObject({ size: photo.length, meta: { type } })
 })
 
-test('photos that have not arrived are gone with their owner, who is asked before, by a link too', async () => {
+test('a client who signs out, also by a link, is asked about unsent photos first, and then loses them', async () => {
   const { page } = await onLine('Mar', '/agregar-fotos')
   const left = async () => (await onDevice(page, 'files')).length
   await page.route('**/files/uploads/*', () => {})
@@ -430,7 +430,7 @@ test('photos that have not arrived are gone with their owner, who is asked befor
   expect(await page.getByText('por enviar').count()).toBe(0)
 })
 
-test('a set whose photos were lost with a sign-out never reaches the trainer', async () => {
+test('photos that were lost by a sign-out leave no empty set for the trainer', async () => {
   const { client, line, page } = await onLine('Iris', '/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
   await loginIsAhead(page)
@@ -450,12 +450,12 @@ test('a set whose photos were lost with a sign-out never reaches the trainer', a
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cerrar sesión' }).click()
   await page.getByLabel('Contraseña', { exact: true }).waitFor()
   line.mend()
-  // What was left behind goes out before the login ends.
+  // Remaining calls are sent before the login ends.
   await expect.poll(logins).toBe(before - 1)
   expect([await photosOf(client), await onDevice(page, 'calls')]).toEqual([[], []])
 })
 
-test('who signs out without a line leaves nothing to sign in with, and the login ends once there is one', async () => {
+test('an offline sign-out leaves nothing to sign in with, and ends the login once there is a connection', async () => {
   const { client, line, page } = await onLine('Olga', '/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
   await loginIsAhead(page)
@@ -473,7 +473,7 @@ test('who signs out without a line leaves nothing to sign in with, and the login
   await expect.poll(stored).not.toContain('hash')
 })
 
-test('a photo outlasts a login that has ended elsewhere, and whoever uses the device meanwhile', async () => {
+test('an unsent photo survives the end of its login, and another user of the device, and is sent later', async () => {
   const { client, line, page } = await onLine('Gala', '/fotos-progreso')
   const other = await newClient('Pau', [owner])
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
@@ -486,7 +486,7 @@ test('a photo outlasts a login that has ended elsewhere, and whoever uses the de
   line.mend()
 
   await signIn(page, other.email, memberPassword)
-  // The address of the login names it too.
+  // The path only, since the address of the login page contains this one too.
   await page.waitForURL(({ pathname }) => pathname === '/fotos-progreso')
   await page.goto('/opciones-cliente')
   await press(page, 'Cerrar sesión')
@@ -497,11 +497,11 @@ test('a photo outlasts a login that has ended elsewhere, and whoever uses the de
 })
 
 const tooLong = 'a'.repeat(10_001)
-// A page may end before the device knows that its field is empty.
+// A page may crash before the device has stored that the field is empty.
 test.each([
   ['an empty field', ''],
   ['the message still in its field', tooLong],
-])('a message that is refused after its page has ended with %s is there again, once', async (_, left) => {
+])('a message that is refused after its page has crashed with %s is restored once', async (_, left) => {
   const { line, page } = await onLine('Eva', '/chat')
   const field = (on: Page) => on.getByPlaceholder('Escribe aquí...')
   await field(page).waitFor()
@@ -518,7 +518,7 @@ test.each([
   expect(await field(again).inputValue()).toHaveLength(tooLong.length)
 })
 
-test('offline signing out forgets at once, and what waited still goes out, with the login\'s end', async () => {
+test('signing out offline clears the device at once, and sends pending calls before the login ends', async () => {
   const { client, line, page } = await onLine('Lía', '/chat')
   await page.getByPlaceholder('Escribe aquí...').waitFor()
   await page.goto('/opciones-cliente')
@@ -553,7 +553,7 @@ test('offline signing out forgets at once, and what waited still goes out, with 
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
-test('a question that needs the line is refused without one, and frees the page when it is lost then', async () => {
+test('archiving a paying client is refused offline, and does not block the page if the connection breaks', async () => {
   const subscriptionData = { status: 'active', stripeSubscription: 'sub_1', current_period_end: now() }
   await newClient('Pía', [owner], { subscriptionData })
   const expected = /pagos|conexión|ERR_|fetch|WebSocket/
@@ -577,7 +577,7 @@ test('a question that needs the line is refused without one, and frees the page 
   await page.getByText(notSetUp).waitFor()
 })
 
-test('a workout that cannot be opened without a line says so, and does not open by itself later', async () => {
+test('a workout that cannot be opened offline shows a message, and does not open by itself later', async () => {
   const whose = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
   await insert('workouts', { ...whose, name: 'Base', description: '', exercises: [], createdAt: now() })
   const { line, page } = await openOnLine(owner, { path: '/libreria/workouts', expected: lineFaults })
@@ -600,7 +600,7 @@ test('a workout that cannot be opened without a line says so, and does not open 
 test.each([
   { what: 'ejercicios', path: '/libreria/ejercicios', list: '#exercisesGrid', presses: [] },
   { what: 'alimentos', path: '/libreria/nutricion', list: '#foodList', presses: ['+ Crear nuevo', 'Añadir alimentos'] },
-])('a search for $what does not say what the one before has missed, but that it is looking', async (library) => {
+])('a new search for $what shows that it is loading, and not the result of the one before', async (library) => {
   const { line, page } = await openOnLine(owner, { path: library.path, expected: lineFaults })
   for (const name of library.presses) await press(page, name)
   const search = page.getByPlaceholder(`Busca ${library.what} por nombre`)
@@ -618,7 +618,7 @@ test.each([
   await list.getByText('Sin conexión').waitFor()
 })
 
-test('a new address that waits for the line can neither seem cancelled nor be corrected', async () => {
+test('a new email address that waits for the connection can be neither cancelled nor corrected', async () => {
   const { client, line, page } = await onLine('Zoe', '/opciones-cliente')
   await page.getByRole('link', { name: /Zoe/i }).click()
   await page.getByLabel('Sección').selectOption('Cuenta y contraseña')
@@ -634,7 +634,7 @@ test('a new address that waits for the line can neither seem cancelled nor be co
   line.mend()
   await page.getByText('Email actualizado').waitFor()
 
-  // One that is taken is refused once, however long that takes.
+  // An address that is in use is refused once, however long that takes.
   await press(page, 'Cambiar email')
   await page.locator('#inputEmailBox').fill(owner.email)
   await page.locator('#emailPassword').fill(memberPassword)
@@ -646,7 +646,7 @@ test('a new address that waits for the line can neither seem cancelled nor be co
   await expect.poll(() => sent.evaluate((form) => form.contains(document.activeElement))).toBe(true)
 })
 
-test('a slow line says that the next screen is on its way, and a dead one that the page does not open', async () => {
+test('a slow connection shows that the next screen is loading, and a dead one that the page cannot open', async () => {
   const page = await open(owner, '/clientes', { width: 1280, expected: /ERR_FAILED/, moving: true })
   let arrive = () => {}
   const arrival = new Promise<void>((resolve) => (arrive = resolve))

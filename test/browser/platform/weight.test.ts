@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openAs, openPage } from '../support'
 
-/** One import in the wrong place puts a calendar or a chart into everybody's first visit. */
+/** Tests the size of scripts and styles. One wrong import would add a calendar or a chart to every first visit. */
 
 async function kilobytes(page: Page): Promise<number> {
   await page.waitForLoadState('networkidle')
@@ -18,7 +18,7 @@ test('the login page takes at most 150 kB of script and style', async () => {
   expect(await kilobytes(page)).toBeLessThan(150)
 })
 
-test('a client\'s first visit takes at most 200 kB, with what is fetched ahead for training', async () => {
+test('a client\'s first visit takes at most 200 kB, including the preloaded files for training', async () => {
   const page = await openAs({ email: 'marta@cliente.example' }, { kept: true })
   await page.locator('.entry').first().waitFor()
   await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /\/training-/.test(name)))

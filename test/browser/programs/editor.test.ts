@@ -25,7 +25,7 @@ async function addTo(page: Page, day: number, section?: string): Promise<void> {
   if (section) await button(page, section).click()
 }
 
-it('A trainer writes a program of every kind of task, copies it and deletes the copy', async () => {
+it('A trainer writes a program with every kind of task, copies it and deletes the copy', async () => {
   const page = await open(owner, '/libreria/programas', { width: 1280 })
   await button(page, 'Añadir programa').click()
   await button(page, 'Añadir semana').click()
@@ -56,7 +56,7 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   expect(await flawsOf(page)).toEqual([])
   await page.locator('#formSession').click()
 
-  // A workout that no library holds is changed in its place; one that is kept as new goes beside it.
+  // A workout that is in no library is changed in its place. One that is saved as new is added beside the old one.
   await button(page, 'Editar Libre').click()
   await page.locator('#nameWorkout').fill('A tu aire')
   await page.locator('#editBtn').click()
@@ -75,7 +75,7 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   await button(page, 'Eliminar').click()
   await expect.poll(() => tasksOn(page, 5)).toEqual(['Patinar - 5 km'])
 
-  // Neither a missing description nor Back costs what was written.
+  // Neither a missing description nor Back loses the program.
   await page.locator('#programName').fill('Otoño')
   await button(page, 'Guardar').click()
   await page.getByText('Completa el nombre y la descripción para continuar').waitFor()
@@ -106,7 +106,7 @@ it('A trainer writes a program of every kind of task, copies it and deletes the 
   await choose(page, 'Otoño - copia', 'Editar')
   await expect.poll(() => tasksOn(page, 7)).toEqual(['Revisión'])
 
-  // A page that ends leaves what was being written to the copy alone.
+  // After a reload, a draft for a workout of the copy does not appear in the original.
   await button(page, 'Editar A tu aire').click()
   await page.locator('#nameWorkout').fill('De la copia')
   await page.goto(new URL('/libreria/programas', page.url()).href)

@@ -26,18 +26,18 @@ const press = (page: Page, name: string, index = 0) =>
   page.getByRole('button', { name, exact: true }).nth(index).click()
 const input = (page: Page, exercise: number, index: number) =>
   page.locator('.sets').nth(exercise).locator('input').nth(index)
-/** Also of an exercise that is still one row. */
+/** Opens the sets of an exercise, even if it is still folded into one row. */
 async function openSets(page: Page, exercise: number) {
   const button = page.getByText('Insertar pesos').nth(exercise)
   await button.waitFor({ state: 'attached' })
   if (!await button.isVisible()) await button.locator('xpath=ancestor::li').locator('.fold').click()
   await button.click()
 }
-/** The events of which the device keeps something. */
+/** Returns the ids of the events for which the device has stored results. */
 const keptCopies = async (page: Page) =>
   (await onDevice(page, 'drafts')).flatMap(([key]) => / workout (\w+)$/.exec(key)?.[1] ?? [])
 
-/** Cuts the page off from the server, also where a socket is open already. */
+/** Reloads the page, and returns functions that cut its connection to the server, even an open one, and restore it. */
 async function lineOf(page: Page) {
   let isCut = false
   let losesAnswers = false
@@ -90,7 +90,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await page.getByRole('heading', { name: 'Empuje con barra' }).first().waitFor()
   await page.keyboard.type('5')
 
-  // The field has not been left, and is where the page goes on.
+  // The field was not left before the reload, and has the focus again afterwards.
   await page.reload()
   await expect.poll(() => input(page, 1, 0).evaluate((field) => field === document.activeElement)).toBe(true)
   expect(await input(page, 1, 1).inputValue()).toBe('62,5')
@@ -117,7 +117,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await press(page, 'Ver histórico')
   await page.getByText('en cuanto vuelva la conexión').waitFor()
   await page.keyboard.press('Escape')
-  // Longer than a subscription outlives its screen.
+  // Longer than a subscription stays open after its screen.
   await page.waitForTimeout(3200)
 
   await press(page, 'Volver')
@@ -133,7 +133,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   await page.getByLabel('Comentarios y notas:').fill('Bien')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
   await page.getByText('Se enviará en cuanto sea posible').waitFor()
-  // The agenda shows it as just done, and that alone.
+  // The agenda highlights this workout alone, as just done.
   await page.locator('.lands', { hasText: '8 / 10' }).waitFor()
   expect(await page.locator('.lands').count()).toBe(1)
 
@@ -155,7 +155,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   })
   expect(await keptCopies(page)).toEqual([laterId])
 
-  // This time the call arrives, and its answer does not.
+  // This time the call reaches the server, but its answer is lost.
   await press(page, 'Torso')
   await press(page, 'Continuar')
   await press(page, 'Entrenar ya')
@@ -172,7 +172,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   expect(await db.recentTasks.count({ clientId: client.id })).toBe(2)
 })
 
-test('what was said of a workout outlasts a page that ends for the camera, and the way back', async () => {
+test('the rating of a workout survives a reload for the camera, and going back to the exercises', async () => {
   const client = await newClient('Noa')
   await plan(client.id, 0, 'Fuerza')
   const page = await open(client, '/dashboard-cliente')
@@ -191,7 +191,7 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
   await page.reload()
   await expect.poll(() => comments.inputValue()).toBe('Dura')
   expect(await minutes.inputValue()).toBe('55')
-  // Once closed, it does not come back by itself.
+  // Once closed, the dialog does not open again by itself.
   await press(page, 'Atrás')
   await page.reload()
   await press(page, 'Entrenar ya')
@@ -204,7 +204,7 @@ test('what was said of a workout outlasts a page that ends for the camera, and t
     await press(page, 'Entrenar ya')
     await page.click('#save')
     await expect.poll(() => comments.inputValue()).toBe(words)
-    // Who went on training is timed by the clock again.
+    // After more training, the clock sets the duration again.
     expect(await minutes.inputValue()).toBe('0')
     expect(await page.locator('#myModal :checked').count()).toBe(effort)
     expect(await page.locator('#myModal img[src^="blob:"]').count()).toBe(effort)
@@ -228,7 +228,7 @@ test('a photo that cannot be used does not hold back the workout', async () => {
   expect(await keptCopies(page)).toEqual([])
 })
 
-test('starting again, a workout finished elsewhere, its correction with a photo, and its history', async () => {
+test('a client starts a workout again, corrects one that was finished elsewhere, and sees its history', async () => {
   const client = await newClient('Bea')
   const eventId = await plan(client.id, -1, 'Pierna')
   await plan(client.id, 0, 'Torso')
@@ -240,7 +240,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await input(page, 0, 0).fill('3')
   await press(page, 'Volver')
   await press(page, 'Pierna')
-  // The second half of a double tap on the entry.
+  // The second half of a double tap on the entry hits this button, and does nothing.
   await page.getByRole('button', { name: 'Comenzar de nuevo' }).dispatchEvent('click', { detail: 2 })
   expect(await keptCopies(page)).toEqual([eventId])
   await press(page, 'Comenzar de nuevo')
@@ -249,7 +249,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   expect(await input(page, 0, 0).inputValue()).toBe('')
   await input(page, 0, 0).fill('4')
   await press(page, 'Completado')
-  // Whoever cannot see that she rests hears it.
+  // The resting time gets the focus, so that screen readers read it.
   await expect.poll(() => page.locator('li.rest').evaluate((rest) => rest === document.activeElement)).toBe(true)
   await press(page, 'Volver')
 
@@ -261,7 +261,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await press(page, 'Descartar')
   await press(page, 'Editar resultados')
   await page.click('#beginNow')
-  // Who changes nothing is asked nothing.
+  // Without changes, leaving asks nothing.
   await press(page, 'Volver')
   await press(page, 'Pierna')
   await press(page, 'Editar resultados')
@@ -269,7 +269,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   await openSets(page, 0)
   expect(await input(page, 0, 0).inputValue()).toBe('11')
   await input(page, 0, 1).fill('72.5')
-  // Nothing leads back to corrections, so the way out asks about them.
+  // Corrections cannot be continued later, so leaving asks about them.
   await press(page, 'Volver')
   await press(page, 'Seguir editando')
   await input(page, 0, 2).fill('10-12')
@@ -308,7 +308,7 @@ test('starting again, a workout finished elsewhere, its correction with a photo,
   expect(await flawsOf(page)).toEqual([])
 })
 
-test('what was logged here and ended on another device is put together, also from the agenda', async () => {
+test('results that were logged on two devices are merged, also if one of them was opened from the agenda', async () => {
   const client = await newClient('Iria')
   const eventId = await plan(client.id, 0, 'Pierna')
   const phone = await open(client, '/dashboard-cliente')
@@ -335,7 +335,7 @@ test('what was logged here and ended on another device is put together, also fro
   await save(laptop)
   await told(laptop, '¡Enhorabuena!')
 
-  // Whoever answers nothing loses nothing.
+  // Closing the question without an answer loses nothing.
   await phone.getByText('0h 55m').waitFor()
   await press(phone, 'Pierna')
   await phone.getByText('Resultados sin guardar').waitFor()
@@ -375,7 +375,7 @@ test('two tabs of a browser log one workout, and neither undoes what the other h
   await press(first, 'Entrenar ya')
   await openSets(first, 0)
 
-  // Also where nothing is logged yet.
+  // The second tab can continue even if nothing is logged yet.
   await press(second, 'Pierna')
   await press(second, 'Continuar')
   await press(second, 'Entrenar ya')
@@ -398,7 +398,7 @@ test('a workout that the trainer changes, moves and deletes while it is being do
   const page = await open(client, '/dashboard-cliente')
   await press(page, 'Pierna')
   await press(page, 'Entrenar ya')
-  // Whoever does the second one first
+  // She does the second of two equal exercises first.
   await openSets(page, 1)
   await press(page, 'Completado', 1)
   await db.calEvents.update(eventId, (event) => {

@@ -22,7 +22,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await page.locator('#search').fill('a')
   await expect.poll(() => cards.count()).toBe(24)
 
-  // The catalogue is only read.
+  // Exercises of the catalogue are read-only.
   await cards.first().click()
   expect(await dialog.locator('#name').isEditable()).toBe(false)
   expect(await dialog.getByRole('button', { name: /Guardar|Eliminar/ }).count()).toBe(0)
@@ -37,7 +37,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await dialog.getByText('empiece por http').waitFor()
   expect(await flawsOf(page)).toEqual([])
 
-  // The first two uploads hang; the second slot is given another file meanwhile, and the save comes before all ends.
+  // The first two uploads hang. Meanwhile the second slot gets another file, and the form is saved before they end.
   const held: (() => Promise<void>)[] = []
   await page.route('**/files/uploads/*', (route) => held.push(() => route.continue()), { times: 2 })
   await dialog.getByLabel('Subir imagen').check()
@@ -56,7 +56,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   const files = await Promise.all((images || []).map((id) => db.Images.get(id)))
   expect(files.map((file) => file?.name)).toEqual(['elegida.jpg', 'lenta.jpg'])
 
-  // What is being typed stays when the record changes, and replaces that only when she says so.
+  // Typed text stays when the record changes, and only overwrites the change after a confirmation.
   await cards.click()
   await dialog.locator('#name').fill('Zancada lateral')
   await db.exercises.update(_id, (exercise) => void (exercise.name = 'Cambiada'))
@@ -76,7 +76,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   expect([await cards.count(), await dialog.isVisible()]).toEqual([0, false])
 })
 
-it('What is written of an exercise stays when a new one pushes it out of the list', async () => {
+it('An exercise that is being edited stays open when a new one pushes it out of the list', async () => {
   const own = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
   const add = (place: number) => insert('exercises', {
     ...own, name: `Salto ${place}`, description: '', url: false, images: false, tags: [], createdAt: longAgo,
@@ -93,7 +93,7 @@ it('What is written of an exercise stays when a new one pushes it out of the lis
   expect(await stored('Salto 34')).toMatchObject({ description: 'Cae suave' })
 })
 
-it('A phone keeps the filters behind a funnel, and Tab leads from the tags to what stands after them', async () => {
+it('On a phone the filters are behind a button, and Tab leads from the tags to what follows them', async () => {
   const page = await open(owner, '/libreria/ejercicios', { width: 390 })
   const tags = page.getByRole('combobox', { name: 'Filtrar por etiquetas' })
   await page.locator('.exercisesCard').first().waitFor()

@@ -18,7 +18,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const input = (page: Page, exercise: string, index: number) =>
   page.getByRole('group', { name: exercise }).locator('input').nth(index)
 
-/** A client in the middle of her workout, on a line of her own. */
+/** Opens the page of a client in the middle of her workout, with a connection that can be cut. */
 async function training(name: string) {
   const client = await newClient(name, [owner])
   const eventId = await insert('calEvents', {
@@ -38,7 +38,7 @@ async function training(name: string) {
   return { client, eventId, line, page }
 }
 
-test('a correction shows at once to who has begun, and what was logged stays with its exercise', async () => {
+test('a trainer\'s correction shows at once during a workout, and logged sets stay with their exercise', async () => {
   const { client, eventId, page } = await training('Ana')
   const corrected = { ...squat, target: '60 kg, cuidado con la rodilla' }
   await owner.call('updateEventToClient', { workout: workout(plank, corrected) }, eventId)
@@ -46,7 +46,7 @@ test('a correction shows at once to who has begun, and what was logged stays wit
   expect(await input(page, 'Sentadilla', 0).inputValue()).toBe('8')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Comentarios y notas:').waitFor()
-  // Her other device is quicker.
+  // Her other device saves its results first.
   const general = { comments: 'Dura', time: { hours: '9', minutes: '', seconds: '' } }
   await client.call('setWorkoutResults', eventId, [{ ...plank, status: 'missed' }], general, [])
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
@@ -64,12 +64,12 @@ test('a correction shows at once to who has begun, and what was logged stays wit
   })
 })
 
-test('an app that is opened anew after its page has ended goes on at the same set', async () => {
+test('an app that is opened again after a crash continues at the same set', async () => {
   const { page } = await training('Eva')
   await keptDraft(page, '"12"')
   await crash(page)
   const again = await page.context().newPage()
-  // Her phone has slept between the sets, and some browsers' own clocks with it.
+  // Her phone was asleep between the sets, which stops the clock of some browsers.
   await again.addInitScript(() => Object.defineProperty(performance, 'timeOrigin', { value: Date.now() - 600_000 }))
   await again.goto('/')
   const reached = input(again, 'Hip thrust', 2)
@@ -82,7 +82,7 @@ test('an app that is opened anew after its page has ended goes on at the same se
   expect(await reached.inputValue()).toBe('12')
 })
 
-test('a workout saved offline is over for the client, and what follows later blanks no other device', async () => {
+test('a workout saved offline is done for the client, and keeps results of other devices when it is sent', async () => {
   const { client, eventId, line, page } = await training('Sol')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Añadir foto').setInputFiles('server/demo/pictures/marta.jpg')
@@ -92,7 +92,7 @@ test('a workout saved offline is over for the client, and what follows later bla
   await page.getByText('2 cambios por enviar').waitFor()
   await crash(page)
 
-  // Meanwhile she has gone on with it on another device.
+  // Meanwhile she has continued the workout on another device.
   const elsewhere = [{ ...squat, result: { sets: [{ reps: '7', weight: '90' }, { reps: '6', weight: '' }] } }]
   const general = { comments: 'Dura', rpe: '9', time: { hours: '9', minutes: '', seconds: '' } }
   await client.call('setWorkoutResults', eventId, [...elsewhere, { ...plank, status: 'completed' }, jump], general, [])

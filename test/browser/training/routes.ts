@@ -11,7 +11,7 @@ export default {
     },
     { leadsTo: 'dashboardClient' },
   ],
-  // The exercises to choose from stand in a dialog on phones.
+  // On phones the exercises to choose from are in a dialog.
   libraryWorkoutsView: {
     params: { workoutId: 'new' },
     onlyAtDesks: /^((añadir|ver) |crear ejercicio|cargar mas|busca ejercicios|incluir biblioteca|filtrar por|(todas|alguna de) las etiquetas)/,

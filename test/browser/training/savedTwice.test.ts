@@ -14,7 +14,7 @@ const { server, db, owner, newClient, insert } = await browserTeam()
 const whose = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
 const workout = { name: 'Base', description: '', exercises: [rest(60)] }
 
-/** The trainer's page on a line of its own. */
+/** Opens the trainer's page with a connection that can be cut. */
 async function openOnLine(path: string) {
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
@@ -28,7 +28,7 @@ async function choose(page: Page, name: string, action: string): Promise<void> {
 }
 
 interface Saved {
-  /** Stores one by the name "Base". */
+  /** Stores a record with the name "Base". */
   make(): Promise<{ path: string; id: string }>
   open(page: Page, name: string): Promise<unknown>
   field: string
@@ -99,7 +99,7 @@ each('%s is saved again before the answer to the first time', async (_, { make, 
 test.each([
   ['/libreria/programas/new', '#programName', 'programs'],
   ['/libreria/workouts/new', '#nameWorkout', 'workouts'],
-] as const)('%s makes one, also where its list cannot be fetched and it is saved again', async (path, field, made) => {
+] as const)('%s creates one record, even if it is saved again without a connection', async (path, field, made) => {
   const { line, page } = await openOnLine(path)
   await page.locator(field).fill('Primero')
   if (made === 'programs') await page.locator('#programDesc').fill('Texto')

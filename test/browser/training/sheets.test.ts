@@ -35,7 +35,7 @@ const workout = { name: 'Pierna', description: 'Calienta bien.\nBebe agua.', exe
 const event = { clientId: client.id, type: 'workout', title: 'Pierna', date: now(), completed: false, removed: false }
 await insert('calEvents', { ...event, workout })
 
-it('A sheet is printed alone, as often as it is asked for, and mailed with its pictures', async () => {
+it('A workout\'s sheet is printed without the rest of the page, repeatedly, and mailed with pictures', async () => {
   const page = await open(owner, `/clientes/${client.id}/planificacion`, { width: 1280 })
   await page.evaluate(() => (window.print = () => void (document.body.dataset.printed = document.title)))
   await page.locator('#calendar').getByText('Pierna').click()
@@ -54,7 +54,7 @@ it('A sheet is printed alone, as often as it is asked for, and mailed with its p
   await page.emulateMedia({ media: 'print' })
   const onPaper = await page.locator('body > :visible').evaluateAll((all) => all.map(({ id }) => id))
   expect(onPaper).toEqual(['printbasicworkouts'])
-  // A PDF is a print too: the sheet goes when it ends.
+  // Creating a PDF is printing too, so the sheet is removed afterwards.
   const pdf = await page.pdf({ preferCSSPageSize: true })
   expect(pdf.toString('latin1').match(/MediaBox \[0 0 59[45]\.\d+ 84[12]\.\d+\]/g)).toHaveLength(2)
   await sheet.waitFor({ state: 'detached' })
@@ -74,7 +74,7 @@ it('A sheet is printed alone, as often as it is asked for, and mailed with its p
 
   await choose('Imprimir')
   await sheet.waitFor({ state: 'attached' })
-  // Signed out in another tab, before the browser has told of the end of the print.
+  // A sign-out in another tab, before the browser has reported the end of printing.
   await page.evaluate(() => void dispatchEvent(new StorageEvent('storage', { key: 'korvana-login' })))
   await sheet.waitFor({ state: 'detached' })
 })

@@ -37,7 +37,7 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   for (const name of ['Remo', 'Sentadilla', 'Zancada']) await pick(page, name)
   await page.locator('#addRest').dblclick()
 
-  // The ticks stay on their exercises while a block goes and rows move.
+  // Exercises stay selected while a block is deleted and rows move.
   await page.getByLabel('Seleccionar Remo').check()
   await page.getByLabel('Seleccionar Zancada').check()
   await button(page, 'Eliminar bloque').click()
@@ -54,13 +54,13 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   await expect.poll(() => names(page)).toEqual(['Zancada', 'Remo', 'Sentadilla'])
 
   await page.locator('#superset').press('Enter')
-  // Its button has nothing more to join, and Tab goes on beside it.
+  // The button has nothing more to join, so the focus moves to an element beside it.
   await page.locator('.items-selection:focus').waitFor()
   await page.getByLabel('Rondas', { exact: true }).fill('0')
   await page.locator('.supersetTarget').last().fill('8-12')
   expect(await flawsOf(page)).toEqual([])
 
-  // Neither a missing name nor Escape costs what was written.
+  // Neither a missing name nor Escape loses the workout.
   await page.locator('#saveBtn').click()
   await page.getByText('Rellena este campo').waitFor()
   await button(page, /^Ayuda/).first().focus()
@@ -89,20 +89,20 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   expect(await page.locator('.grid-link').allTextContents()).toEqual(['Pierna', 'Antiguo'])
 })
 
-it('where the picker stays open, two quick presses add an exercise twice', async () => {
+it('on a computer, where the picker stays open, two quick presses add an exercise twice', async () => {
   const page = await open(owner, '/libreria/workouts', { width: 1280 })
   await button(page, 'Añadir workout').click()
   await button(page, 'Añadir Remo').dblclick()
   await expect.poll(() => names(page)).toEqual(['Remo', 'Remo'])
 })
 
-it('a workout is written by the keyboard, and a row that is moved stays the one that is meant', async () => {
+it('a trainer writes a workout by the keyboard, and quick presses on an arrow move the same row', async () => {
   const page = await open(owner, '/libreria/workouts', { width: 1366, height: 650 })
   await button(page, 'Añadir workout').click()
   const card = (await page.locator('#exercisesGrid li').first().boundingBox())!
   expect((634 - card.y) / card.height, 'rows of exercises in sight').toBeGreaterThan(1.75)
 
-  // A name alone is no workout yet.
+  // Enter does not save a workout that has only a name.
   await page.locator('#nameWorkout').fill('Espalda')
   await page.locator('#nameWorkout').press('Enter')
   const search = page.getByPlaceholder('Busca ejercicios por nombre')
@@ -147,7 +147,7 @@ it('a workout is written by the keyboard, and a row that is moved stays the one 
   await button(page, 'Añadir Dominada con toalla').waitFor()
 })
 
-it('on a slow line all exercises that are entered by name come, in their order', async () => {
+it('on a slow connection all exercises that are entered by name are added, in their order', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
   const page = await openAs(owner, { address, path: '/libreria/workouts', width: 1280 })
@@ -158,7 +158,7 @@ it('on a slow line all exercises that are entered by name come, in their order',
   for (const typed of ['Zanc', 'Sent', 'Jabalina', 'Remo', 'Zanc']) {
     await page.keyboard.type(typed, { delay: 20 })
     await page.keyboard.press('Enter')
-    // Impatience adds nothing twice.
+    // A second Enter out of impatience adds nothing twice.
     if (typed === 'Sent') await page.keyboard.press('Enter')
   }
   await page.getByText('No se ha encontrado «Jabalina».').waitFor()
@@ -173,11 +173,11 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
   await page.getByRole('menuitem', { name: 'Duplicar' }).click()
 
   await page.locator('#addExerciseWorkoutBtn').click()
-  // The search key of a phone's keyboard chooses nothing.
+  // The search key of a phone's keyboard does not choose an exercise.
   await page.getByPlaceholder('Busca ejercicios por nombre').fill('Remo')
   await page.keyboard.press('Enter')
   await pick(page, 'Remo')
-  // The second half of a double tap on the picker's card meets the editor.
+  // The second half of a double tap on the picker's card hits the editor, and does nothing.
   await page.locator('#addExerciseWorkoutBtn').dispatchEvent('click', { detail: 2 })
   expect(await page.locator('#libraryExerciseWorkouts').isVisible()).toBe(false)
   await button(page, 'Subir Remo').click()
@@ -195,7 +195,7 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
   expect(await page.getByText('Espalda - copia').count()).toBe(0)
 })
 
-it('on a phone a moved row stays in sight, and one that is held over the buttons goes to the end', async () => {
+it('on a phone a moved row stays visible, and one that is dragged over the buttons goes to the end', async () => {
   const id = await insert('workouts', { ...authored(owner), name: 'Largo', exercises: [...'ABCDEFG'].map(simple) })
   const page = await open(owner, '/libreria/workouts')
   await page.locator(`[data-row-id="${id}"] .grid-link`).click()
@@ -209,7 +209,7 @@ it('on a phone a moved row stays in sight, and one that is held over the buttons
   await page.mouse.down()
   await page.mouse.move(buttons.x, buttons.y, { steps: 12 })
   expect(await page.locator('.sortable-fallback select').inputValue()).toBe('480')
-  // Held as by a hand, which trembles: the library looks for an edge every 30 ms at most, and may miss a last move.
+  // Trembles like a hand: the library looks for an edge every 30 ms at most, and may miss the last move.
   let tremor = 0
   await expect.poll(async () => {
     await page.mouse.move(buttons.x + (tremor ^= 1), buttons.y)
@@ -218,7 +218,7 @@ it('on a phone a moved row stays in sight, and one that is held over the buttons
   await page.mouse.up()
   await expect.poll(() => names(page)).toEqual([...'CDEFGAB'])
 
-  // A finger that lets the row go where it was presses the next button at once.
+  // After a finger has dropped the row where it was, the next press works at once.
   await button(page, 'Mover B').hover()
   const { x, y } = (await button(page, 'Mover B').boundingBox())!
   const finger = await page.context().newCDPSession(page)
@@ -232,7 +232,7 @@ it('on a phone a moved row stays in sight, and one that is held over the buttons
   await expect.poll(() => names(page)).toEqual([...'CDEFGBA'])
 })
 
-it("by its address one's own workout is changed, a colleague's read, and a stranger's not shown", async () => {
+it("by its address a trainer edits his own workout, reads a colleague's, and does not see a stranger's", async () => {
   const own = await insert('workouts', { ...authored(owner), name: 'Propio', exercises: [simple('Jalón')] })
   const page = await open(owner, `/libreria/workouts/${own}`, { width: 1280 })
   await page.locator('.target').fill('Al fallo')
@@ -278,7 +278,7 @@ it('the page of a workout asks before a link, "Cancelar" or Back loses what was 
   expect(await page.locator('#nameWorkout').inputValue()).toBe('El último')
 })
 
-it('the history waits while a workout is saved slowly, and asks nothing that cannot be answered', async () => {
+it('Back and Forward wait while a workout is saved slowly, and ask nothing that cannot be answered', async () => {
   const id = await insert('workouts', { ...authored(owner), name: 'Lento', exercises: [simple('Remo')] })
   const page = await open(owner, `/libreria/workouts/${id}`, { width: 1280 })
   let mend = () => {}
@@ -308,7 +308,7 @@ it('the history waits while a workout is saved slowly, and asks nothing that can
   await page.waitForURL('/libreria/workouts')
 })
 
-it('a workout is planned for weeks, and changed from one of them on; what the client has done stays', async () => {
+it('a trainer changes a weekly workout from one date on, and what the client has done stays', async () => {
   await insert('workouts', { ...authored(owner), name: 'Ocupado', exercises: [] })
   const page = await open(owner, `/clientes/${client.id}/planificacion`, { width: 1280, height: 1000 })
   await page.locator('#newEventClient').click()
@@ -334,7 +334,7 @@ it('a workout is planned for weeks, and changed from one of them on; what the cl
   await page.locator('#editBtn').click()
   await page.getByText('Elige otro nombre').waitFor()
 
-  // The library takes it and the calendar refuses it: nothing is lost, and the next try makes no second one.
+  // The library accepts the workout and the calendar refuses it. Nothing is lost, and a retry creates no second one.
   await page.locator('#nameWorkout').fill('Potencia')
   await page.locator('#editBtn').click()
   await page.getByText(/Se han encontrado 1 workouts con el nombre "Fuerza" posteriores al \w+ 8 /).waitFor()

@@ -6,13 +6,13 @@ import { crash, keptDraft, onDevice } from '../gestures'
 import { calls, fillIn, line, next, openEditor, salvaged, send } from '../platform/editors/sending'
 import { editors } from '../platform/editors/table'
 
-/** What was typed on the page of the last release is in its form after the update, and what was sent goes out. */
+/** Tests an update from the last release: typed text is in its form afterwards, and pending calls are sent. */
 
 const former = await startTestServer({ page: lastRelease().page })
 afterAll(former.close)
 beforeEach(() => line.mend())
 
-test.each(editors)('$file', async (editor) => {
+test.each(editors)('Text typed in $file before an update is restored, and its calls are sent', async (editor) => {
   const { path, open: begin = async () => {}, field, text = 'A medias', waits, isOnce } = editor
   const page = await openEditor(editor, former.address)
   const typed = page.locator(field)

@@ -16,10 +16,10 @@ import { walkAs } from '../walk/walk'
 
 vi.unmock('@/server/account/passwords')
 
-/** A studio of the last release is updated while its people work: their pages go on, and every screen draws. */
+/** Updates a studio from the last release while its people work: their pages go on, and every screen renders. */
 
 const folder = mkdtempSync(join(tmpdir(), 'korvana-update-'))
-/** Both versions answer under one address. */
+/** Settings for both versions, which have the same address. */
 const env = { PORT: String(await freePort()), DEMO_PASSWORD: inject('password'), LIMIT_FACTOR: '1000' }
 const former = startCompanion([process.execPath, lastRelease().studio, folder], { env })
 await former.printed(/Korvana: (\S+)[^]*@/)
@@ -28,7 +28,7 @@ const usual = studio.address
 studio.address = `http://localhost:${env.PORT}`
 afterAll(() => void (studio.address = usual))
 
-/** Files of the former version are gone, and so was the server for a moment. */
+/** Errors that an update causes: files of the former version are missing, and the server was away for a moment. */
 const faultsOfUpdate = new RegExp(`${lineFaults.source}|404|apply style`)
 
 async function openAs(email: string, path: string): Promise<Page> {
@@ -38,7 +38,7 @@ async function openAs(email: string, path: string): Promise<Page> {
   return openPage({ ...studio, path, login, expected: faultsOfUpdate, kept: true })
 }
 
-test('Who has Korvana open during an update goes on, and has the new page when he opens it again', async () => {
+test('A page that is open during an update goes on, and the new version shows when it is opened again', async () => {
   const marta = await openAs(emailOf({ name: 'Marta' }), '/dashboard-cliente')
   const laura = await openAs(trainerEmails.laura, '/clientes')
   const versionOf = (page: Page) => page.evaluate(() => document.querySelector<HTMLScriptElement>('script[src]')!.src)
@@ -53,7 +53,7 @@ test('Who has Korvana open during an update goes on, and has the new page when h
   await marta.getByText('está a salvo en este dispositivo').waitFor()
 
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
-  // With the real passwords.
+  // Loads the server again, with the real functions for passwords.
   vi.resetModules()
   const { startDemo } = await import('@/server/demo/start')
   const server = await startDemo(folder, { page: 'build/page' })
@@ -65,7 +65,7 @@ test('Who has Korvana open during an update goes on, and has the new page when h
   await expect.poll(() => onDevice(marta, 'calls')).toEqual([])
   expect(await server.services.db.calEvents.count({ title: 'Pilates' })).toBe(1)
 
-  // A screen whose files are gone with the former version.
+  // The files of this screen were deleted with the former version.
   await laura.getByRole('link', { name: 'Librería' }).first().click()
   await laura.getByRole('heading', { name: 'Ejercicios' }).first().waitFor()
 

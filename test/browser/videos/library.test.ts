@@ -43,7 +43,7 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await press('Cargar Mas')
   await expect.poll(() => cards.count()).toBe(14)
 
-  // One tag leaves the others to be chosen, and is told from one that only its capital sets apart.
+  // After one tag others can still be chosen, and tags that differ only in a capital letter are different.
   const tags = page.getByRole('search').getByRole('combobox')
   for (const [tag, count] of [['Baile', 1], ['baile', 14]] as const) {
     await tags.fill(tag)
@@ -53,7 +53,7 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Backspace')
 
-  // The new name takes it out of the search while its dialog is still open.
+  // With its new name the class no longer matches the search, while its dialog is still open.
   await page.locator('#search').fill('zum')
   await press('Zumba')
   await dialog.locator('#name').fill('Salsa')
@@ -68,11 +68,11 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await page.getByText('No hay sesiones que mostrar').waitFor()
 })
 
-it('A class that newer ones push out of the list as it is opened keeps its instructions', async () => {
+it('A class that newer ones push out of the list while it is open keeps its instructions', async () => {
   const page = await open(owner, '/libreria/sesiones-en-video', { width: 1280 })
   await page.routeWebSocket(/socket/, (socket) => {
     const server = socket.connectToServer()
-    // The class by itself is long in coming.
+    // The subscription for this class alone is never answered.
     socket.onMessage((message) => void (String(message).includes('videoSessionById') || server.send(message)))
   })
   await page.reload()

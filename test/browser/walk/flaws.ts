@@ -7,12 +7,12 @@ declare global {
   }
 }
 
-/** What is wrong with the screen as it stands, a line for each: what holds for every screen, dialogs included. */
+/** Returns the flaws of the present screen, a line for each. The rules hold for all screens and dialogs. */
 export async function flawsOf(page: Page): Promise<string[]> {
   return [...await page.evaluate(flawsOfLayout), ...await brokenRules(page)]
 }
 
-/** Runs in the page. */
+/** Runs in the page. Returns flaws in its layout. */
 export function flawsOfLayout(): string[] {
   const flaws: string[] = []
   const shown = (selector: string) => [...document.querySelectorAll(selector)].filter((one) => one.checkVisibility())
@@ -38,7 +38,7 @@ export function flawsOfLayout(): string[] {
 }
 
 async function brokenRules(page: Page): Promise<string[]> {
-  // Not as a script of the page, whose policy allows none from outside.
+  // Evaluated directly, since the page's policy forbids scripts from outside.
   if (!await page.evaluate(() => !!window.axe)) await page.evaluate(axe.source)
   return page.evaluate(async () => {
     const { violations } = await window.axe!.run({
@@ -47,7 +47,7 @@ async function brokenRules(page: Page): Promise<string[]> {
       iframes: false,
       preload: false,
     })
-    // Some row always lies half under a bar or a floating button, until one scrolls on: it is not too small for that.
+    // Some row is always half covered by a bar or a floating button until one scrolls. That does not make it too small.
     const isOnlyCovered = ({ any }: axe.NodeResult) => any.some(({ data }) => data?.messageKey === 'partiallyObscured')
     return violations.flatMap(({ id, nodes }) =>
       nodes.filter((node) => !isOnlyCovered(node)).slice(0, 5).map(({ target, failureSummary = '' }) =>

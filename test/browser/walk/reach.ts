@@ -1,19 +1,22 @@
 import type { Page } from 'playwright-core'
 import { drawn } from './walker'
 
-/** What can be pressed on this screen, and not on a phone: menus and folds are opened on both. */
+/** Returns what can be pressed on this screen, but not on a phone. Menus and folds are opened on both. */
 export async function missingOnPhones(page: Page): Promise<string[]> {
   const desk = page.viewportSize()!
   const atDesk = await page.evaluate(pressable, 'main')
   await page.setViewportSize({ width: 390, height: 844 })
   const onPhone = await page.evaluate(pressable, 'body')
   await page.setViewportSize(desk)
-  // A page notices its width with the next frame. One that goes on before that opens the next screen as a phone does.
+  // A page notices its new width in the next frame. Before that, it would open the next screen as on a phone.
   await page.evaluate(drawn)
   return atDesk.filter((name) => name && !onPhone.includes(name))
 }
 
-/** Runs in the page: the names of its buttons, links and fields. A column's heading sorts; on phones a menu does. */
+/**
+ * Runs in the page. Returns the names of its buttons, links and fields, without column headings: they sort, for which
+ * phones have a menu.
+ */
 async function pressable(place: string): Promise<string[]> {
   const nameOf = (element: HTMLElement & { labels?: NodeListOf<HTMLElement> }) =>
     (element.ariaLabel || element.labels?.[0]?.innerText || element.innerText || element.title)
@@ -26,7 +29,7 @@ async function pressable(place: string): Promise<string[]> {
   const look = () => elements('a[href], button, input, select, textarea').forEach((one) => names.add(nameOf(one)))
   await drawn()
   look()
-  // The menus of all rows are alike: "Acciones: Marta", "Acciones: Javier".
+  // Opens one of each kind, since the menus of all rows are alike: "Acciones: Marta", "Acciones: Javier".
   const folds = new Map(elements('button[aria-expanded=false]').map((fold) => [nameOf(fold).split(':')[0], fold]))
   for (const fold of folds.values()) {
     fold.click()

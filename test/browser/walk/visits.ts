@@ -5,7 +5,7 @@ import { demo, password } from '../support'
 import type { Walker } from './walker'
 import { type Given, idOf, people, type Person, type Way, type Ways } from './ways'
 
-/** Every route of the table is visited by a member of its audience, so that no screen can be forgotten. */
+/** Lists a visit to every route of the table by a member of its audience, so that no screen can be forgotten. */
 
 /** The studio that is visited. */
 export const studio = { address: demo }
@@ -32,7 +32,7 @@ export const visits = groups.flatMap(([group, routes]) => Object.keys(routes).fl
   return (ways.length ? ways : [{}]).map((way): Visit => ({ ...way, as: way.as ?? usualMember[group], name }))
 }))
 
-/** Goes the visit's way until its screen stands, and tells which route that is. */
+/** Follows a visit until its screen is shown, and returns the route of that screen. */
 export async function travel(walker: Walker, visit: Visit): Promise<RouteName> {
   const { page } = walker
   const [start = visit.name, act] = visit.from ?? []
@@ -76,7 +76,7 @@ export async function valueOf<Value>(
 
 const lines = new Map<string, Promise<TestPage & { login: Login }>>()
 
-/** One for all screens of a file: an account keeps only its newest logins. */
+/** Returns the person's login, which is one for all screens of a file: an account keeps only its newest logins. */
 export async function loginOf(person: Person): Promise<Login | undefined> {
   const email = people[person]
   return email ? (await lineOf(email)).login : undefined

@@ -14,7 +14,7 @@ export function walkAs(walking: Person[], widths: number[]): void {
         const key = `${visit.as} ${width}`
         const walker = walkers.get(key) ?? await openWalker(await loginOf(visit.as), width)
         walkers.set(key, walker)
-        // What went wrong here, or was handed to this screen, must not reach the next one.
+        // Errors on this screen, or state that was stored for it, must not reach the next one.
         const drop = () => walker.page.context().close().then(() => void walkers.delete(key))
         test.onTestFailed(drop)
         if (visit.state || visit.from) test.onTestFinished(drop)
@@ -33,7 +33,7 @@ export function walkAs(walking: Person[], widths: number[]): void {
   afterAll(closeLines)
 }
 
-/** Runs in the page: the screen's own words, without the heading that the layout lends it. */
+/** Runs in the page. Returns the screen's own text, without the heading that the layout adds. */
 function drawnText(): string {
   const lent = document.querySelector<HTMLElement>('.screen-name')
   const text = document.querySelector('main')?.innerText ?? ''

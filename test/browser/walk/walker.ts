@@ -16,9 +16,9 @@ export type Walker = Awaited<ReturnType<typeof openWalker>>
 
 const often = { interval: 20 }
 
-/** A page of the demonstration that serves many tests, and goes from screen to screen without loading anew. */
+/** Opens a page of the demonstration for many tests, which goes from screen to screen without a reload. */
 export async function openWalker(login: Login | undefined, width: number) {
-  // An address that leads nowhere is visited too.
+  // An address that does not exist is visited too.
   const look = { width, path: besideApp, lasting: true, expected: /404.*no\/existe/ }
   const page = await openPage({ ...look, login, address: studio.address })
   const unanswered = followQuestions(page)
@@ -31,7 +31,7 @@ export async function openWalker(login: Login | undefined, width: number) {
   const routeName = () => page.evaluate(() =>
     document.querySelector('[data-v-app]')?.__vue_app__?.config.globalProperties.$router.currentRoute.value.name)
 
-  /** Until the server has answered all that the screen asks, also what it asks because of an answer. */
+  /** Waits until the server has answered all requests of the screen, including those that follow from an answer. */
   async function settle(): Promise<void> {
     do {
       await expect.poll(() => [...unanswered.values()], { ...often, message: 'unanswered' }).toEqual([])
@@ -52,21 +52,21 @@ export async function openWalker(login: Login | undefined, width: number) {
   return { page, go, routeName, arriveAt, finishLoading }
 }
 
-/** Runs in the page, until what has changed there is drawn. */
+/** Runs in the page. Settles once its latest changes are rendered. */
 export const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))
 
-/** Runs in the page. Not awaited: a way to a page with other outside services loads the document anew. */
+/** Runs in the page. Not awaited, since a page with other third-party services is loaded as a new document. */
 export function goTo(path: string): void {
   void document.querySelector('[data-v-app]')?.__vue_app__?.config.globalProperties.$router.push(path)
 }
 
-/** The page's subscriptions, calls and requests for its own files that have no answer yet. */
+/** Returns the page's subscriptions, calls and requests for its own files that have no answer yet. */
 function followQuestions(page: Page): Map<unknown, string> {
   const open = new Map<unknown, string>()
   type Message = [kind: string, id: number, name: string]
 
   page.on('websocket', (socket) => {
-    // The line of an earlier document is gone, and its questions with it.
+    // The connection of an earlier document is closed, so its requests get no answer.
     for (const key of open.keys()) if (typeof key === 'number') open.delete(key)
     socket.on('framesent', ({ payload }) => {
       const [kind, id, name] = JSON.parse(String(payload)) as Message
@@ -87,7 +87,7 @@ function followQuestions(page: Page): Map<unknown, string> {
   })
   page.on('requestfinished', (request) => open.delete(request))
   page.on('requestfailed', (request) => open.delete(request))
-  // What an earlier document had asked for is never told of again.
+  // The browser reports nothing more about the requests of an earlier document.
   page.on('request', (request) => request.isNavigationRequest() && request.frame() === page.mainFrame() && open.clear())
   return open
 }

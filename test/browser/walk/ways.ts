@@ -3,29 +3,29 @@ import type { RouteName } from '@/imports/startup/client/routes'
 import { emailOf, trainerEmails } from '@/server/demo/people'
 import type { TestPage } from '../../server/support'
 
-/** What an area says of its routes, in `test/browser/<area>/routes.ts`. Most routes need nothing. */
+/** What the tests need to know about an area's routes, in `test/browser/<area>/routes.ts`. Most routes need nothing. */
 export type Ways = Partial<Record<RouteName, Way | Way[]>>
 
-/** How the walk comes to a screen of the demonstration. It only looks: others use the same studio meanwhile. */
+/** How a test gets to a screen of the demonstration. It must not change anything, since others use the same studio. */
 export interface Way {
-  /** Who looks, unless it is the usual member of the route's group. */
+  /** The person who opens the screen. By default the usual member of the route's group. */
   as?: Person
-  /** Parts of the path. `clientId` is Marta's and `subdomain` the studio's unless given. */
+  /** Parts of the path. By default `clientId` is Marta's and `subdomain` is the studio's. */
   params?: Given<Record<string, string>>
   query?: Given<Record<string, string>>
   /** Persistent keys of the state that the screen expects, with their values. */
   state?: Given<Record<string, unknown>>
-  /** For a screen that only another one opens: where to start, and what to do there. */
+  /** For a screen that only another one opens: the route to start at, and what to do there. */
   from?: [start: RouteName, act: (page: Page) => Promise<unknown>]
-  /** Where the route rightly sends this person instead. */
+  /** The route to which this person is redirected. */
   leadsTo?: RouteName
-  /** What can be pressed here, and on phones stands on another screen or is missing on purpose. */
+  /** The names of controls that phones have on another screen, or lack on purpose. */
   onlyAtDesks?: RegExp
-  /** The screen shows a sign of loading that never ends here. */
+  /** True if the screen shows a sign of loading that never ends here. */
   keepsLoading?: boolean
 }
 
-/** As it is, or looked up on a line of the person who looks; for a visitor, on one of Laura's. */
+/** A value, or a function that looks it up on the person's own connection, or on Laura's for a visitor. */
 export type Given<Value> = Value | ((line: TestPage) => Promise<Value>)
 
 export const people = {
@@ -37,7 +37,7 @@ export const people = {
 }
 export type Person = keyof typeof people
 
-/** The id of a document that has to be there. */
+/** Returns the id of a document that has to exist. */
 export function idOf(found: { _id: string } | undefined): string {
   if (!found) throw new Error('The demonstration has no record for this route')
   return found._id

@@ -5,7 +5,7 @@ import vue from '@vitejs/plugin-vue'
 import { build, type Plugin } from 'vite'
 import config from '@/vite.config'
 
-/** The page with routes in the classic layout. Its screens are a line each, which keeps the build short. */
+/** Adds routes in the classic layout to the page. Replaces each screen by one line, which keeps the build short. */
 const classicPage: Plugin = {
   name: 'classic-page',
   enforce: 'pre',
@@ -16,7 +16,7 @@ const classicPage: Plugin = {
 
 const routes = '@/test/browser/platform/classic/page'
 
-/** Gives the folder that it was built into. */
+/** Builds the page with these routes, and returns its folder. */
 export async function buildClassicPage(): Promise<string> {
   const outDir = await mkdtemp(join(tmpdir(), 'korvana-classic-'))
   await build({ ...config, configFile: false, logLevel: 'error', plugins: [classicPage, vue()], build: { outDir } })

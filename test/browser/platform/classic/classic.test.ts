@@ -19,7 +19,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** No theme's style sheet is supplied. */
+/** Opens a page in the classic layout. The style sheets of its themes are missing, which is expected. */
 async function open(path: string, width: number): Promise<Page> {
   const page = await openPage({ address: server.address, path, width, expected: /themes\/|404/ })
   await page.locator('.topnavbar').waitFor()
@@ -96,7 +96,7 @@ test('on a phone the menu, the search and the alerts open and close', async () =
   await page.getByText('You have 10 new emails').waitFor()
 })
 
-test('another language is fetched, and English stands in for what it lacks', async () => {
+test('another language is loaded, and texts that it lacks are shown in English', async () => {
   const page = await open('/classic-bare', 1280)
   const texts = { sidebar: { nav: { map: { MAP: 'Cartes' } } } }
   await page.route('**/localize/i18n/fr.json', (route) => route.fulfill({ json: { texts } }))
@@ -106,7 +106,7 @@ test('another language is fetched, and English stands in for what it lacks', asy
   expect(await group(page, 'forms').innerText()).toBe('Forms')
 })
 
-test('the page that people get has nothing of it', async () => {
+test('the page for users contains nothing of the classic layout', async () => {
   const hasIt = async (page: string) => {
     const files = (await readdir(`${page}/assets`)).filter((file) => /\.(js|css)$/.test(file))
     const texts = await Promise.all(files.map((file) => readFile(`${page}/assets/${file}`, 'utf8')))

@@ -1,7 +1,7 @@
 import { router } from '@/imports/startup/client/router'
 import { renderLayout } from '@/imports/templates/classic/renderLayout'
 
-/** Comes before the page's start, and gives the classic layout the routes that it does not have. */
+/** Adds routes in the classic layout, which has none. Imported before the page starts. */
 const route = (name: string, path: string, dialogs?: 'offsidebar') => router.addRoute({
   name,
   path,

@@ -7,7 +7,7 @@ import { onDevice, press } from '../../gestures'
 import { calls, fillIn, line, next, openEditor, readRefusal, salvaged, send } from './sending'
 import { type Editor, editors, ofPerson, type Shared, team } from './table'
 
-/** What an editor does the second time: on a record that others change and delete, without a line, and anew. */
+/** Tests the second use of each editor: on a record that others change or delete, offline, and for something new. */
 
 const { db, owner, client } = team
 
@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 
 const repeated = editors.filter(({ send, isOnce, remembers }) => send !== false && !isOnce && !remembers)
-test.each(repeated)('$file', async (editor) => {
+test.each(repeated)('$file works a second time: offline, beside others, and for something new', async (editor) => {
   const { open: begin = async () => {}, text = 'A medias', shared, remove } = editor
   const page = await openEditor(editor)
   await begin(page)
@@ -27,18 +27,18 @@ test.each(repeated)('$file', async (editor) => {
   if (typeof shared === 'object') await meetOthers(page, editor, shared, id)
   if (remove) await removeUnsent(page, editor, remove)
   const { again, fresh } = await openAnew(page, editor)
-  // Its record may come a moment after the form.
+  // The record may arrive a moment after the form has opened.
   await expect.poll(fresh).toEqual(again)
 })
 
-test('A workout that is corrected before it was sent comes back as corrected when it cannot be made', async () => {
+test('A workout that is corrected offline, and then cannot be created, comes back with its correction', async () => {
   const editor = editors.find(({ file }) => file === 'workoutDraft.ts')!
   const { open: begin, field, shared } = editor
   const page = await openEditor(editor)
   const typed = page.locator(field)
   await begin!(page)
   await fillIn(page, editor, 'Fuerza')
-  // Without its list the page could not show it there.
+  // The list has to be loaded, or the page could not show the workout in it.
   await page.getByLabel('Cargando').first().waitFor({ state: 'detached' })
   line.cut()
   await send(page, editor)
@@ -55,7 +55,7 @@ test('A workout that is corrected before it was sent comes back as corrected whe
   expect(await typed.inputValue()).toBe('Fuerza y salto')
 })
 
-test('A photo that has waited with its profile is saved then, and does not go out with the next change', async () => {
+test('A photo that is saved offline with its profile is sent once, and not again with the next change', async () => {
   const editor = editors.find(({ file }) => file === 'WholeProfileForm.vue')!
   const page = await openEditor(editor)
   await page.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
@@ -75,7 +75,7 @@ test('A photo that has waited with its profile is saved then, and does not go ou
   expect([first, next]).toEqual([expect.any(String), null])
 })
 
-test('Who goes on with a form whose last text is refused keeps both, and is not asked about her own', async () => {
+test('A form that is edited further while its last text is refused keeps both, and reports no conflict', async () => {
   const editor = editors.find(({ file }) => file === 'ClientProfileForm.vue')!
   const page = await openEditor(editor)
   const notes = page.locator(editor.field)
@@ -96,7 +96,7 @@ test('Who goes on with a form whose last text is refused keeps both, and is not 
   expect(personalData).toMatchObject({ notes: 'Duerme mal', phone: '611222333' })
 })
 
-test('What is refused while the next one goes out is told, and waits for its form', async () => {
+test('An event that is refused while the next one is being sent is reported, and returns to its form', async () => {
   const editor = editors.find(({ file }) => file === 'EventForm.vue')!
   const page = await openEditor(editor)
   const typed = page.locator(editor.field)
@@ -121,7 +121,7 @@ test('What is refused while the next one goes out is told, and waits for its for
   expect(await typed.inputValue()).toBe('Primera')
 })
 
-/** Gives the id of what that has made. */
+/** Fills in and sends the form, and returns the id of what was created or changed. */
 async function save(page: Page, editor: Editor, text: string): Promise<string> {
   await fillIn(page, editor, text)
   await send(page, editor)
@@ -137,7 +137,7 @@ async function saved(page: Page, { answer }: Editor, text: string): Promise<stri
   return written()!.id
 }
 
-/** What has yet to go out is corrected once more: that begins with the latest text, and nobody else has written. */
+/** Corrects a text several times before it is sent. Each form starts with the latest text, and reports no conflict. */
 async function correctUnsent(page: Page, editor: Editor, text: string): Promise<void> {
   const { open: begin = async () => {}, field, leave } = editor
   const typed = page.locator(field)
@@ -157,7 +157,7 @@ async function correctUnsent(page: Page, editor: Editor, text: string): Promise<
   expect(calls.done.findLast(({ args }) => args.includes(text))!.args).toContain(JSON.stringify(text))
 }
 
-/** Somebody else saves the same field while it is being written, or deletes the record: the editor says so. */
+/** Saves the same field from another device during an edit, or deletes the record. The editor has to say so. */
 async function meetOthers(page: Page, editor: Editor, { open, remove }: Shared, id: string): Promise<void> {
   const { by = owner, open: begin = async () => {}, field, text = 'A medias' } = editor
   const [own, theirs] = [next(text, 1), next(text, 2)]
@@ -173,13 +173,13 @@ async function meetOthers(page: Page, editor: Editor, { open, remove }: Shared, 
   const others: unknown[] = JSON.parse(args.replaceAll(calls.refusing, JSON.stringify(theirs)))
   calls.refusing = undefined
   calls.done = []
-  // Of so many devices the first has been signed out long since.
+  // Signs in again: with so many devices, the first login was ended long ago.
   await by.signIn(by.email, memberPassword)
   await by.connection.call(name, others, randomId())
 
   await send(page, editor)
   const question = page.getByText(`«${theirs}»`)
-  // Nothing but what people have written.
+  // The question quotes only texts that people have written.
   expect(new Set((await question.innerText()).match(/«[^»]*»/g))).toEqual(new Set([`«${theirs}»`]))
   await press(page, 'Seguir editando')
   expect(await typed.inputValue()).toBe(own)
@@ -198,12 +198,12 @@ async function meetOthers(page: Page, editor: Editor, { open, remove }: Shared, 
   await save(page, editor, own)
 }
 
-/** When something was touched, and by which call; and what the server counts by itself. */
+/** Fields that tell when and by which call something was changed, or what the server counts by itself. */
 const marks = new Set([
   'updatedAt', 'updateAt', 'version', 'lastActivity', 'lastCalEventCompleted', 'numberOfClients',
 ])
 
-/** All that there is of what editors make. */
+/** Returns all records that editors create, without `marks`. */
 async function records(): Promise<unknown> {
   const { calEvents, calEventsProf, workouts, programs, videoSessions, addons, clients, professionals } = db
   const isThere = { removed: not(true) }
@@ -214,7 +214,7 @@ async function records(): Promise<unknown> {
   return JSON.parse(JSON.stringify(all, (name, value: unknown) => (marks.has(name) ? undefined : value)))
 }
 
-/** What is made and deleted without a line neither comes back nor takes anything else along. */
+/** Creates a record offline and deletes it again. It must not come back, and nothing else may change. */
 async function removeUnsent(page: Page, editor: Editor, remove: NonNullable<Editor['remove']>): Promise<void> {
   const { open: begin = async () => {}, text = 'A medias' } = editor
   const unsent = next(text, 3)
@@ -230,14 +230,14 @@ async function removeUnsent(page: Page, editor: Editor, remove: NonNullable<Edit
   expect(await records()).toEqual(before)
 }
 
-/** Everything that the field's form holds but the time of day. */
+/** Returns all values in the field's form, except times of day. */
 const valuesIn = (field: Locator) => field.evaluate((control: HTMLInputElement) =>
   [...control.form!.elements].flatMap((each) => {
     if (!('value' in each) || each instanceof HTMLButtonElement || each.getAttribute('type') === 'time') return []
     return ['checked' in each && each.checked ? `${each.value} ✓` : each.value]
   }))
 
-/** Who opens it after saving finds what a fresh page would show there, and nothing of the last time. */
+/** Opens the editor again after a save, and then on a reloaded page. Both have to show the same values. */
 async function openAnew(page: Page, { path, open: begin = async () => {}, field }: Editor) {
   const typed = page.locator(field)
   if (!await typed.isVisible()) await begin(page)

@@ -5,11 +5,11 @@ import { expect, test } from 'vitest'
 import { button, crash, keptDraft, press } from '../../gestures'
 import { editors, team, to } from './table'
 
-/** Whichever way somebody is kept from saving what he has entered, he finds it again or has been asked. */
+/** Tests that nothing unsaved is lost: each editor restores it after a crash, and asks about it on every way out. */
 
 const { owner, open } = team
 
-test.each(editors)('$file', async (editor) => {
+test.each(editors)('Unsaved text in $file is restored after a crash, and leaving asks first', async (editor) => {
   const { by = owner, path, open: begin = async () => {}, field, text = 'A medias' } = editor
   const { leave, keeps, isPart } = editor
   const lost = await open(by, path, { width: 1280 })
@@ -51,8 +51,8 @@ test.each(editors)('$file', async (editor) => {
   expect(await typed.inputValue()).toBe(before)
 })
 
-// Nothing is typed into this one.
-test('PicturesForm.vue', async () => {
+// Not in the table, since nothing is typed into this form.
+test('An unsaved photo in PicturesForm.vue is restored after a crash, and leaving asks first', async () => {
   const path = '/editar-perfil-profesional'
   const lost = await open(owner, path, { width: 1280 })
   await lost.setInputFiles('#fileInputPhoto', 'public/img/tansformation5_2.jpg')
@@ -68,8 +68,8 @@ test('PicturesForm.vue', async () => {
   await page.waitForURL('**/chat')
 })
 
-// Nor does a field hold what was typed into this one.
-test('addTagsMultiModal.vue', async () => {
+// Not in the table either, since no field contains the tags that were typed.
+test('Unsaved tags in addTagsMultiModal.vue are restored after a crash, and leaving asks first', async () => {
   const begin = async (page: Page) => {
     await press(page, 'Etiquetar clientes')
     await page.locator('#grid-basic tbody input').first().check()

@@ -9,30 +9,30 @@ import { button, press, takeAway } from '../../gestures'
 import { besideApp, lineFaults, openAs } from '../../support'
 import { type Editor, team } from './table'
 
-/** Fills the table's editors and sends them, over a line that can be cut, to a server that can refuse them. */
+/** Fills in and sends the editors of the table, with a connection that can be cut and a server that can refuse. */
 
 const { owner, server } = team
 
 const reason = 'Hoy no se puede.'
-/** What the page says of a change that waits for a connection. */
+/** The message about a change that waits for a connection. */
 export const salvaged = 'está a salvo en este dispositivo'
 
 interface Call {
   name: string
   args: string
-  /** The id of what it makes, unless it answers with another. */
+  /** The id of what the call creates, unless its answer is another id. */
   id: string
 }
 
 export const calls = {
-  /** Refuses those that carry this text, an empty one all: a page makes others by itself. */
+  /** Refuses calls that contain this text, or all if it is empty. A page makes other calls by itself. */
   refusing: undefined as string | undefined,
   refused: [] as Call[],
   /** The calls that the server has carried out. */
   done: [] as Call[],
 }
 for (const [name, method] of Object.entries<Method>(methods)) {
-  // A page sends it by itself, with ids in which any short text may stand.
+  // Neither refused nor recorded. Pages make this call by themselves, with ids that may contain any short text.
   if (name === 'registerActivityInApp') continue
   const { run } = method
   method.run = async (context, ...given) => {
@@ -53,8 +53,8 @@ const address = `http://localhost:${line.port}`
 const expected = new RegExp([lineFaults.source, reason, changedMeanwhile].join('|'))
 
 /**
- * After two seconds a screen goes on without its answer. Here it does so only without a line: on a busy machine nobody
- * would be asked what an answer in time asks.
+ * Makes a screen wait for its answer while there is a connection. Usually it goes on after two seconds, and on a busy
+ * machine it would then miss the questions that an answer leads to.
  */
 function waitForAnswers(): void {
   const { setTimeout } = window
@@ -62,7 +62,7 @@ function waitForAnswers(): void {
     setTimeout(work, time === 2000 ? 1_000_000 : time, ...given)) as typeof setTimeout
 }
 
-/** With the page of another server, if one is given. */
+/** Opens the editor's page, with the files of another server if `pages` is given. */
 export async function openEditor({ by = owner, path }: Editor, pages?: string): Promise<Page> {
   const page = await openAs(by, { address, width: 1280, expected, path: besideApp })
   await page.context().addInitScript(waitForAnswers)
@@ -73,7 +73,7 @@ export async function openEditor({ by = owner, path }: Editor, pages?: string): 
 
 async function takePageFrom(page: Page, pages: string): Promise<void> {
   const isOfPage = ({ origin, pathname }: URL) => origin === address && !/^\/(api|files|socket)\b/.test(pathname)
-  // Of such a page the browser does not know that it comes from this machine.
+  // The browser cannot know that such a page comes from this machine, so it needs this permission.
   await page.context().grantPermissions(['local-network-access'])
   await page.route(isOfPage, (route) =>
     route.fetch({ url: route.request().url().replace(address, pages) })
@@ -82,7 +82,7 @@ async function takePageFrom(page: Page, pages: string): Promise<void> {
       .catch(() => {}))
 }
 
-/** Another text of the same kind. */
+/** Returns another text of the same kind. */
 export const next = (text: string, by: number) =>
   (/\d$/.test(text) ? text.slice(0, -1) + (Number(text.at(-1)) + by) % 10 : text + by)
 
@@ -94,7 +94,7 @@ const samples: Record<string, () => string> = {
   url: () => 'https://youtu.be/dQw4w9WgXcQ',
 }
 
-/** Enters the text, and whatever else the form asks for, also on account of another answer. */
+/** Enters the text, and fills in all required fields, including those that appear because of another answer. */
 export async function fillIn(page: Page, editor: Editor, text: string): Promise<void> {
   const typed = page.locator(editor.field)
   await typed.fill(text)
@@ -116,7 +116,7 @@ export async function send(page: Page, editor: Editor): Promise<void> {
   else await save(page.locator(editor.field))
 }
 
-/** Presses the button that sends the field's form, which may stand in a bar of the screen. */
+/** Presses the submit button of the field's form, which may be in a bar of the screen. */
 async function save(field: Locator): Promise<void> {
   const button = await field.evaluateHandle((control: HTMLInputElement) =>
     [...control.form!.elements].findLast((each) =>
@@ -125,8 +125,8 @@ async function save(field: Locator): Promise<void> {
 }
 
 /**
- * The refusal is told, in the form or by an alert that is to be answered. It is gone before the next, and so is what
- * the page has said of a change that waited.
+ * Waits until the refusal is shown, in the form or in an alert, and closes it. The message about a waiting change has
+ * to disappear too, so that the next one is seen.
  */
 export async function readRefusal(page: Page): Promise<void> {
   await page.getByText(reason).first().waitFor()

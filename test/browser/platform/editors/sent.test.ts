@@ -4,20 +4,20 @@ import { crash, onDevice } from '../../gestures'
 import { calls, fillIn, line, openEditor, readRefusal, salvaged, send } from './sending'
 import { editors } from './table'
 
-/** Whatever becomes of what somebody has sent, he is told, and it is either on the server or where he typed it. */
+/** Tests that nothing sent is lost: it is either on the server, or back in its form with a message. */
 
 beforeEach(() => {
   calls.refusing = undefined
   line.mend()
 })
 
-test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) => {
+test.each(editors.filter(({ send }) => send !== false))('Nothing sent from $file is lost', async (editor) => {
   const { path, open: begin = async () => {}, field, text = 'A medias', waits } = editor
   const page = await openEditor(editor)
   await begin(page)
   await fillIn(page, editor, text)
   const typed = page.locator(field)
-  // Names are kept in capitals.
+  // Names are stored in capitals.
   const holdsText = (value: unknown) => expect(JSON.stringify(value).toLowerCase()).toContain(text.toLowerCase())
   const seeTyped = async () => {
     if (!await typed.isVisible()) await begin(page)
@@ -34,13 +34,13 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
     line.cut()
     await send(page, editor)
     if (waits) {
-      // Else it would tell so after three seconds.
+      // Without this event, the page would notice it only after three seconds.
       await page.evaluate(() => dispatchEvent(new Event('offline')))
       await page.getByText('Sin conexión').waitFor()
-      // What was typed reaches the device a moment later.
+      // What was typed is stored on the device a moment later.
       await vi.waitFor(async () => holdsText([await onDevice(page, 'calls'), await onDevice(page, 'drafts')]), 60_000)
     } else {
-      // The call holds it now.
+      // The stored call contains the text now, so its draft was deleted.
       await expect.poll(() => onDevice(page, 'drafts')).toEqual([])
     }
     await expect.poll(() => page.evaluate(() => document.body.inert)).toBe(false)
@@ -53,14 +53,14 @@ test.each(editors.filter(({ send }) => send !== false))('$file', async (editor) 
     await seeTyped()
   }
 
-  // What the page adds by itself comes to an end too.
+  // Waits for the calls that the page makes by itself too.
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
   calls.refusing = undefined
   calls.done = []
   const isInDialog = await typed.evaluate((control) => !!control.closest('[role=dialog]'))
   await sendInVain()
   if (isInDialog && !waits) await typed.waitFor({ state: 'hidden' })
-  // First the drafts: one goes when its call is there.
+  // The drafts are read first, since a draft is deleted once its call is stored.
   const drafts = await onDevice(page, 'drafts')
   const kept = (await onDevice<KeptCall>(page, 'calls')).map(([, call]) => call)
   holdsText([kept.map(({ from }) => from), waits && drafts])

@@ -5,54 +5,54 @@ import { testStripe } from '../../../server/payments/stripe'
 import { button, follow, press } from '../../gestures'
 import { browserTeam } from '../../support'
 
-/** Wherever somebody enters something, and the way there: each fate that can befall it takes them all. */
+/** All editors in which people enter something, and how to open and send them. The tests beside this run for each. */
 
 const stripe = await testStripe('discreet')
 export const team = await browserTeam({}, stripe.environment)
 const { db, owner, client, insert } = team
 
-// The next file has a team of its own, and methods that nobody has wrapped.
+// The next file needs its own team, and methods without the wrappers of `sending.ts`.
 afterAll(() => void vi.resetModules())
 
-/** What others do with the stored record that an editor changes, meanwhile. */
+/** The stored record that an editor changes, for tests in which others change it at the same time. */
 export interface Shared {
-  /** From the screen to the record of this text, unless the editor opens on the only one that there is. */
+  /** Opens the record with this text from the screen. Missing if there is only one such record. */
   open?(page: Page, text: string): Promise<unknown>
-  /** Deletes it on another device. What belongs to a person goes only with the person. */
+  /** Deletes the record from another device. Missing for parts of a person's record, which go only with the person. */
   remove?(id: string): Promise<unknown>
 }
 
 export interface Editor {
-  /** That of the `useDraft`. */
+  /** The file that calls `useDraft`. */
   file: string
-  /** The owner's, unless another person is given. */
+  /** The path of the screen, which the owner opens unless `by` is given. */
   path: string
   by?: typeof team.owner | typeof team.client
-  /** From the screen to the fields, also when a draft has come back. */
+  /** Opens the editor from the screen, also when there is a draft. */
   open?(page: Page): Promise<unknown>
   field: string
   text?: string
-  /** The button that leaves it, if there is any way out but its end. */
+  /** The button that closes the editor, if not the cross of a dialog. `false` if the editor can only be completed. */
   leave?: 'Cerrar' | 'Cancelar' | 'Volver' | false
-  /** Its dialog can be closed and opened again: only leaving the screen asks. */
+  /** True if the dialog keeps its content when it is closed, so that only leaving the screen asks. */
   keeps?: boolean
-  /** Of a larger screen: it has no way out of its own. */
+  /** True for a part of a larger screen, which has no button to close it. */
   isPart?: boolean
-  /** Others write into the record that it changes too, or the reason why they do not. */
+  /** The record, if others can change it too, or the reason why they cannot. */
   shared: Shared | string
-  /** From the screen: deletes what it has made. The page shows that at once, so that it can go before it was sent. */
+  /** Deletes the new record from the screen, even before it was sent: the page shows it at once. */
   remove?(page: Page, text: string): Promise<unknown>
-  /** What the form asks for besides the fields that it marks. */
+  /** Fills in what the form needs besides the fields that it marks as required. */
   complete?(page: Page): Promise<unknown>
-  /** Sends it, where a press on the form's button is not enough. What only fills another editor is not sent. */
+  /** Sends the form, if a press on its button is not enough. `false` for an editor that only fills in another one. */
   send?: ((page: Page) => Promise<unknown>) | false
-  /** Its screen can do nothing without the answer. */
+  /** True if the screen cannot go on without the answer. */
   waits?: boolean
-  /** The button of what it tells once it has saved. */
+  /** The button that closes the message after a save. */
   answer?: string
-  /** Once it is sent there is nothing left to open it on. */
+  /** True if the editor cannot be opened again after it was sent. */
   isOnce?: boolean
-  /** It begins with what was entered last, on purpose. */
+  /** True if the editor starts with the last values on purpose. */
   remembers?: boolean
 }
 
@@ -60,7 +60,7 @@ const by = (...names: (string | RegExp)[]) => async (page: Page) => {
   for (const name of names) await button(page, name).first().click()
 }
 
-/** A link of the screen's menus, whether they are open or not. */
+/** Follows a link of the screen's menus, even if they are closed. */
 export const to = (place: string) => (page: Page) => page.locator(`a[href="${place}"]`).first().dispatchEvent('click')
 
 async function unfold(page: Page, section: string): Promise<void> {
@@ -75,13 +75,13 @@ async function editPage(page: Page): Promise<void> {
 
 const openSettings = (page: Page) => page.getByRole('tab', { name: 'Configuración y ajustes' }).click()
 
-/** What stands on the screen under its text, and the buttons that then come. */
+/** Presses the text on the screen, and then these buttons. */
 const named = (...names: string[]) => async (page: Page, text: string) => {
   await page.getByText(text, { exact: true }).first().click()
   await by(...names)(page)
 }
 
-/** By its menu in a list. */
+/** Chooses an entry in the menu of a list's row, and then presses these buttons. */
 const choose = (entry: string, ...names: string[]) => async (page: Page, text: string) => {
   await button(page, `Acciones: ${text}`).first().click()
   await page.getByRole('menuitem', { name: entry }).click()
@@ -93,7 +93,7 @@ type Removal = 'removeExercise' | 'removeWorkout' | 'removeProgram' | 'removeRec
   | 'deleteCalEventProf' | 'deleteMeeting'
 const listed = (removal: Removal, open = named()): Shared => ({ open, remove: (id) => owner.call(removal, id) })
 
-/** There is one for each person. */
+/** A part of a person's record, of which there is only one. */
 export const ofPerson: Shared = {}
 const onlyNew = 'It only makes new ones.'
 const inAnother = 'What it fills is saved by another editor.'
@@ -302,7 +302,7 @@ export const editors: Editor[] = [
   {
     file: 'messageToAllClientsModal.vue', path: '/chat', field: '#contentMssgToAll', keeps: true,
     open: by('Enviar mensaje a todos los clientes'),
-    // Until they have come it would go to nobody.
+    // The clients have to be loaded, or the message would go to nobody.
     complete: (page) => page.getByText('(1 clientes)').first().waitFor(),
     shared: onlyNew,
   },
