@@ -3,7 +3,7 @@ import type { SessionCopy } from './sessions'
 import type { Document, Instant, Version } from './types'
 import type { ItemResult, WorkoutCopy } from './workouts'
 
-/** A task on one day of a trainee's calendar. */
+/** A task on one day of a client's calendar. */
 export type CalEvent =
   | WorkoutEvent
   | CardioEvent
@@ -14,24 +14,24 @@ export type CalEvent =
 
 interface AnyEvent extends Document {
   clientId: string
-  /** The login account that planned it, but for a free activity the `Professionals` id of the client's trainer. */
+  /** The login account that planned the event. For a free activity, the `Professionals` id of the client's trainer. */
   professionalId?: string
   title: string
-  /** Local midnight of the day. */
+  /** The day's midnight in its planner's time zone. */
   date: Instant
   completed: boolean
   removed: boolean
   createdAt: Instant
   updatedAt?: Instant
   version?: Version
-  /** The program whose assignment made the event. */
+  /** The id of the program whose assignment created the event. */
   programOrigin?: string
 }
 
 export interface WorkoutEvent extends AnyEvent {
   type: 'workout'
   workout: EventWorkout
-  /** The result has comments: a calendar shows a mark, and need not carry them. */
+  /** True if the result has comments. Calendars mark that, and need not load the comments. */
   commented?: boolean
 }
 
@@ -52,12 +52,12 @@ interface BodyPhotoEvent extends AnyEvent {
 
 export interface LiveSessionEvent extends AnyEvent {
   type: 'liveSession'
-  /** Its id included. */
+  /** A copy of the session, with its id. */
   payload: SessionCopy
   resultCardio?: ResultCardio
 }
 
-/** Something that the trainee did unasked. */
+/** An activity that the client has logged without being asked. */
 export interface FreeActivityEvent extends AnyEvent {
   type: 'registerActivity'
   text: ''
@@ -66,7 +66,7 @@ export interface FreeActivityEvent extends AnyEvent {
 
 export interface CardioGoal {
   activity: CardioActivity
-  /** The target. */
+  /** The goal. */
   cardioText: string
 }
 
@@ -90,17 +90,17 @@ export interface EventWorkout extends WorkoutCopy {
   images?: string[]
 }
 
-/** Results hold texts as typed, possibly empty; an effort goes from "1" to "10". */
+/** The result of a workout. Like all results it holds texts as typed, which may be empty. */
 export interface ResultGeneral {
   comments: string
-  /** Effort. */
+  /** The effort, from "1" to "10". */
   rpe?: string
   time: ResultTime
-  /** Percentage, added by the server. */
+  /** A percentage, which the server adds. */
   compliance?: number
 }
 
-/** One time that a client did an exercise: in which workout, what was planned and what he logged. */
+/** One time that a client did an exercise: the workout, what was planned, and what was logged. */
 export interface ExerciseHistoryEntry {
   calEventId: string
   calEventDate: Instant
@@ -114,7 +114,7 @@ export interface ExerciseHistoryEntry {
   exerciseResult: ItemResult
 }
 
-/** The result of a cardio task or of a live session, which has no distance. */
+/** The result of a cardio task, or of a live session, which has no distance. */
 export interface ResultCardio {
   target: {
     /** Kilometres. */
@@ -123,7 +123,7 @@ export interface ResultCardio {
     time: ResultTime
   }
   comments: string
-  /** Effort. */
+  /** The effort, from "1" to "10". */
   rpe?: string
 }
 
@@ -144,7 +144,7 @@ export interface FreeActivityPayload {
   effort?: string
 }
 
-/** The duration of what takes the whole day. */
+/** The duration of an event that takes the whole day. */
 export const allDay = -1
 
 /** An entry of a trainer's own agenda. */
@@ -155,11 +155,11 @@ export interface CalEventProf extends Document {
   /** Minutes, or `allDay`. */
   duration: number
   visibilityPublic: boolean
-  /** `Professionals` ids of the author and of the manager of his team. */
+  /** `Professionals` ids of the author, and of the manager of the author's team. */
   owner: string
   team: string
   removed: boolean
-  /** Spelled so. */
+  /** Stored with this spelling. */
   createtAt: Instant
   updatedAt: Instant
 }
@@ -167,7 +167,7 @@ export interface CalEventProf extends Document {
 /** One line of the feed that tells trainers what their clients have just done. */
 export interface RecentTask extends Document {
   clientId: string
-  /** The client's owning trainer. */
+  /** The owner of the team that trains the client. */
   professionalId: string
   type: CalEvent['type'] | 'completedForm' | 'askedTags' | 'invitedAddress'
   /** The name of what was done. */

@@ -1,22 +1,22 @@
 import type { Document, Instant } from './types'
 
-/** Partners are named by the id of their `Clients` or `Professionals` record. */
+/** A message between two partners, whose ids are those of their `Clients` or `Professionals` records. */
 export interface Message extends Document {
   /** The text, or the `VoiceNotes` id of a voice note. */
   content: string
-  /** Present on voice notes only, like the duration ("mm:ss"). */
+  /** Only on voice notes, like the duration ("mm:ss"). */
   type?: 'audio'
   duration?: string
   from: { _id: string }
   to: { _id: string }
-  /** The same for both directions, so that one index finds the latest of them. Pages do not receive it. */
+  /** Identifies the two partners in both directions, so that one index finds the latest message. Not sent to pages. */
   pair?: string
   createdAt: Instant
   seen: boolean
   removed?: true
 }
 
-/** A voice note on its way to becoming a message. */
+/** A voice note as pages send it, and as conversations store it for the last message. */
 export interface VoiceNote {
   type: 'audio'
   /** `VoiceNotes` id. */
@@ -24,20 +24,20 @@ export interface VoiceNote {
   duration: string
 }
 
-/** The summary of all messages between two partners. A side has something unread only when its flag is false. */
+/** The summary of all messages between two partners. Messages are unread only for a partner whose `…Read` is false. */
 export type Conversation = ClientConversation | TeamConversation
 
 interface AnyConversation extends Document {
   updatedAt: Instant
   lastMessageDate: Instant
   lastMessageText: string | VoiceNote
-  /** Present when the last message was a voice note. */
+  /** Only if the last message was a voice note. */
   type?: 'audio'
-  /** False once one of the two has left the team: it stays to be read. */
+  /** False once one of the two has left the team. The messages can still be read. */
   active: boolean
 }
 
-/** Between a client and a trainer. */
+/** A conversation between a client and a trainer. */
 export interface ClientConversation extends AnyConversation {
   clientId: string
   clientName: string
@@ -50,7 +50,7 @@ export interface ClientConversation extends AnyConversation {
   professionalRead?: boolean
 }
 
-/** Between a collaborator and the manager of his team. */
+/** A conversation between a collaborator and the manager of the team. */
 export interface TeamConversation extends AnyConversation {
   collaboratorId: string
   collaboratorName: string

@@ -8,10 +8,10 @@ import type { Document, Instant } from './types'
 /** A trainee. */
 export interface Client extends Document {
   userId: string
-  /** Profile photo, in `Images`. */
+  /** The id of the profile photo in `Images`. */
   imgId?: string
   tags?: string[]
-  /** `FilesForClients` ids shared with this client alone. */
+  /** `FilesForClients` ids of the documents that are shared with this client alone. */
   documents?: string[]
   personalData: ClientPersonalData
   subscriptionData: ClientSubscription
@@ -28,37 +28,37 @@ export interface ClientPersonalData {
   name: string
   surname: string
   email: string
-  /** Nobody has shown yet that the address is his, so it gets no mails from the team. */
+  /** True until the email is proved to be the client's. Before that, the team's mails are not sent to it. */
   isEmailUnconfirmed?: true
   phone?: string
   /** Midnight UTC of the day. */
   birthdate: Instant
-  /** Readers take "man" and "woman" for "male" and "female". */
+  /** "man" and "woman" mean the same as "male" and "female". */
   gender?: 'male' | 'female' | 'man' | 'woman'
   /** The trainer's notes on the client. */
   notes: string
-  /** Answers to the seven health questions, in their order. */
+  /** The answers to the seven health questions, in their order. */
   parQ: ('si' | 'no')[]
   initialForm?: AnsweredQuestion[]
-  /** Absent: no initial form was sent. */
+  /** Missing if no initial form was sent. */
   initialFormCompleted?: boolean
-  /** The day it was sent, then the day it was answered. */
+  /** The day on which the initial form was sent, then the day on which it was answered. */
   initialFormCompletedDate?: Instant
   forms?: ClientForm[]
   /** Present on sample clients, whatever its value. */
   demo?: unknown
 }
 
-/** What somebody tells of himself on becoming a client. */
+/** The answers of somebody who becomes a client. */
 export interface FirstAnswers extends Record<`parq${1 | 2 | 3 | 4 | 5 | 6 | 7}`, 'si' | 'no'> {
-  /** The invitation whose link has led him here. */
+  /** The id of the invitation whose link was followed. */
   invitation?: string
-  /** Given by the links of mails alone: he has read one at his address. */
+  /** Proves that the email is the client's, since only links in mails contain it. */
   proof?: string
   name: string
   surname: string
   gender?: 'male' | 'female'
-  /** The goal, in words. */
+  /** The goal in words. */
   target?: string
   birthdate: string
   weight: string
@@ -67,15 +67,15 @@ export interface FirstAnswers extends Record<`parq${1 | 2 | 3 | 4 | 5 | 6 | 7}`,
 
 /** The client's links to trainers, and what the client has bought from them. */
 export interface ClientSubscription {
-  /** The owning trainer. */
+  /** The owner of the team that trains the client. */
   professionalId: string
-  /** Trainers assigned to the client; with none, the client awaits assignment. */
+  /** The trainers assigned to the client. Without any, the client waits to be assigned. */
   collaboratorId?: string[]
-  /** Never false: absent unless archived. */
+  /** Missing unless the client is archived. Never false. */
   archived?: true
-  /** `LiveSessions` ids: the places that he lost by being archived, and has again on coming back. */
+  /** `LiveSessions` ids of the places that the client lost by being archived, and gets again on coming back. */
   lostPlaces?: string[]
-  /** He came unasked, and no trainer has worked with him yet: he takes a place only once his address is confirmed. */
+  /** True for an uninvited client with whom no trainer has worked: he takes a place only with a confirmed email. */
   isUninvited?: true
   mode?: ServiceMode
   compliance: Compliance & { lastCalEventCompleted?: Instant }
@@ -88,17 +88,17 @@ export interface ClientSubscription {
   plan_price?: number
   /** Months between two charges. */
   plan_frecuency?: string
-  /** False while a paid plan waits for the trainer to start the service. */
+  /** False while a paid plan waits until the trainer starts the service. */
   planActive?: boolean
   planActiveDate?: Instant
   start_date?: Instant
   current_period_end?: Instant
   canceled_at?: Instant
-  /** The plan ends with the period instead of renewing. */
+  /** True if the plan ends with the period, instead of being renewed. */
   cancel_at_period_end?: boolean
-  /** It ends on this day, after further renewals. */
+  /** The day on which the plan ends, after further renewals. */
   cancel_at?: Instant
-  /** Nothing is charged until the trainer resumes that at the payment service. */
+  /** True while nothing is charged, until the trainer resumes that at the payment service. */
   isPaused?: true
   canceledBy?: 'Cliente' | 'Entrenador'
   coupon?: Coupon
@@ -106,25 +106,25 @@ export interface ClientSubscription {
   stripeSubscription?: string
   stripeCustomer?: string
   stripePlan?: string
-  /** The payment service's page on which he pays what his card has not paid, or confirms a change of plan. */
+  /** The payment service's page on which the client pays after a failed charge, or confirms a change of plan. */
   confirmPlanAt?: string
-  /** The id of the plan that waits for that, if it is a change. */
+  /** The id of the new plan, if a change waits for the client there. */
   confirmPlan?: string
-  /** When the payment service was asked for what stands here: an older answer never replaces a newer one. */
+  /** When these fields were requested from the payment service: an older answer never replaces a newer one. */
   askedAt?: Instant
   /** Ids of plans offered to a guest. */
   offeredPlans?: { plan: string }[]
-  /** An offered plan awaits payment. */
+  /** True while an offered plan waits for its payment. */
   waitingForOfferedPlan?: boolean
 
   /** Products (`Addons` ids) offered to this client alone. */
   privateAddonsOffered?: { addon: string; offerDate: Instant }[]
   purchasedAddons?: PurchasedAddon[]
-  /** The trainer has not seen the last purchase yet. */
+  /** True until the trainer has seen the last purchase. */
   unreadPurchases?: boolean
   /** Newest first. */
   sessionVouchers?: SessionVoucher[]
-  /** Of the offered products and of `unreadPurchases`. */
+  /** The time of the last change to the offered products or to `unreadPurchases`. */
   updatedAt?: Instant
 }
 
@@ -147,7 +147,7 @@ export type PlanStatus =
 export interface PurchasedAddon {
   name: string
   description: string
-  /** Euros, as text like the price after a coupon. */
+  /** Euros, as text. So is `newPrice`, the price after a coupon. */
   price: string
   newPrice?: string
   coupon?: Coupon
@@ -158,20 +158,20 @@ export interface PurchasedAddon {
 export interface SessionVoucher {
   id: string
   name: string
-  /** Size of the pack, as typed. */
+  /** The size of the pack, as typed. */
   sessions: string
-  /** Last valid day as "YYYY-MM-DD", or empty. */
+  /** The last valid day as "YYYY-MM-DD", or empty. */
   expirationDate: string
   consumedSessions: number
   visibleToClients: boolean
-  /** In the order of redemption; absent until the first. */
+  /** In the order of redemption. Missing until the first. */
   redeemDates?: VoucherRedemption[]
   createdAt: Instant
   updatedAt: Instant
 }
 
 export interface VoucherRedemption {
-  /** Those of earlier versions have none, and are known by their number. */
+  /** Missing in redemptions of earlier versions, which are identified by their number. */
   id?: string
   /** From 1. */
   sessionNumber: number

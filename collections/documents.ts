@@ -11,7 +11,7 @@ import type { LiveSession, VideoSession } from './sessions'
 import type { Document } from './types'
 import type { Exercise, Workout } from './workouts'
 
-/** What each collection holds, by its stored name. */
+/** The type of the documents in each collection, by its stored name. */
 export interface Documents {
   activity: Document
   addons: Addon

@@ -35,17 +35,17 @@ export interface ClientMetric {
 interface Girth {
   id: string
   side: 'trunk' | 'left' | 'right'
-  /** Of its field. */
+  /** The label of its field. */
   label: string
-  /** Where it stands alone, if not by its label. */
+  /** The name where it stands alone, if that is not the label. */
   name?: string
-  /** Of its row or column in a table, if not the label with the unit. */
+  /** The heading of its row or column in a table, if that is not the label with the unit. */
   heading?: string
-  /** Around the body of a picture: its middle and width in hundredths of that, and how it lies, in degrees. */
+  /** The tape on the picture of a body: its middle and width in per cent of the picture, and its angle in degrees. */
   tape: readonly [left: number, top: number, width: number, turn?: number]
 }
 
-/** A limb's tape is that of the left one. For the right one the picture is mirrored. */
+/** The tapes of the left limbs. For the right ones the picture is mirrored. */
 const tapes = {
   biceps: [66, 38.6, 8, -25],
   forearm: [69.2, 45.2, 8, -10],
@@ -53,7 +53,7 @@ const tapes = {
   calf: [58.5, 77.2, 10],
 } as const
 
-/** The girths that every check has, from head to foot. One more takes a line here, and no other. */
+/** The girths of every check, from head to foot. Another one only needs a line here. */
 export const girths = [
   { id: 'neck', side: 'trunk', label: 'Cuello', tape: [50, 24.5, 8] },
   { id: 'shoulders', side: 'trunk', label: 'Hombros', tape: [50, 31.3, 35] },
@@ -77,15 +77,15 @@ export type BodyMeasurement = (typeof girths)[number]['id']
 
 /** A check or a photo set. */
 export interface EvolutionEntry {
-  /** Those of earlier versions have none, and are known by their date. */
+  /** Missing in entries of earlier versions, which are identified by their date. */
   id?: string
-  /** The day at midnight UTC, and some milliseconds by which the entries of one day keep their order. */
+  /** Midnight UTC of the day, and some milliseconds that keep the entries of one day in order. */
   date: Instant
 }
 
-/** Measurements in centimetres, as typed; the empty text for those left blank. */
+/** The measurements in centimetres, as typed. Those left blank are empty texts. */
 export interface MeasurementCheck extends EvolutionEntry, Record<BodyMeasurement, string> {
-  /** Values by the id of the client's metric. */
+  /** The values by the id of the client's metric. */
   metrics: Record<string, string>
 }
 

@@ -9,15 +9,15 @@ export interface StoredFile<Meta = ImageMeta | DocumentMeta | VoiceNoteMeta> ext
   /** Media type, such as "image/png". */
   type: string
   meta: Meta
-  /** It does not tell where it was taken. Earlier ones may, until somebody asks for them. */
+  /** True if the file does not contain the place where it was taken. Earlier ones are cleaned when first requested. */
   isClean?: boolean
-  /** Of a picture that is still on its way: the one whose place it takes, and which shows until it is there. */
+  /** Only while a picture uploads: the id of the one that it replaces, which is shown until then. */
   standIn?: string
 }
 
 export interface ImageMeta {
   createdAt: Instant
-  /** Absent on the photo of a trainer who is just joining a team. */
+  /** Missing on the photo of a trainer who is just joining a team. */
   type?:
     | 'profilePhoto'
     | 'logo'
@@ -29,7 +29,7 @@ export interface ImageMeta {
   /** The trainer or client whom the picture belongs to. */
   professionalId?: string
   clientId?: string
-  /** The manager's id of the team that it was uploaded in, as in `DocumentMeta`. */
+  /** The id of the manager of the team in which the picture was uploaded, as in `DocumentMeta`. */
   team?: string
 }
 
@@ -55,15 +55,15 @@ export interface VoiceNoteMeta {
 /** A document that a trainer shares with clients. */
 export interface FileForClients extends LibraryItem {
   description: string
-  /** False: only the clients whose record names it see it. */
+  /** False if only clients whose `documents` contain its id can see it. */
   visibleAllClients: boolean
-  /** The file in `Documents`. */
+  /** The id of the file in `Documents`. */
   docId: string
 }
 
 const megabytes = (count: number) => `Por favor, sube un archivo de tamaño menor de ${count}MB`
 
-/** The largest files that are taken, in bytes, and what is said of larger ones. */
+/** The size of the largest accepted files in bytes, and the message for larger ones. */
 const limits = {
   Images: { largest: 5_485_760, message: megabytes(5) },
   Documents: { largest: 31_457_280, message: megabytes(30) },
@@ -73,7 +73,7 @@ const limits = {
 export type FileCollectionName = keyof typeof limits
 export const fileCollectionNames = Object.keys(limits) as FileCollectionName[]
 
-/** Why a file of this size is refused, if it is. */
+/** Returns why a file of this size is refused, or nothing if it is accepted. */
 export function sizeProblem(collection: FileCollectionName, size: number): string | undefined {
   const { largest, message } = limits[collection]
   if (size > largest) return message

@@ -9,12 +9,12 @@ export interface AnsweredQuestion extends FormQuestion {
   answer?: string
 }
 
-/** A questionnaire that a trainer keeps to send. No two have the same name. */
+/** A questionnaire that a trainer can send to clients. No two have the same name. */
 export interface FormTemplate {
-  /** Missing where a process of an earlier version has just written it. */
+  /** Missing if a process of an earlier version has just written the template. */
   id?: string
   name: string
-  /** Sent to every new client. */
+  /** True if it is sent to every new client. */
   automatic: boolean
   questions: FormQuestion[]
 }
@@ -22,10 +22,10 @@ export interface FormTemplate {
 /** A questionnaire sent to a client. */
 export interface ClientForm {
   name: string
-  /** "private" when the trainer filled it in for the client. */
+  /** "private" if the trainer filled it in for the client. */
   id: string
   formCompleted: boolean
-  /** The day it was sent, then the day it was answered. */
+  /** The day on which it was sent, then the day on which it was answered. */
   formCompletedDate: Instant
   questions: AnsweredQuestion[]
 }

@@ -1,18 +1,18 @@
 import type { SubscriptionPlan } from './payments'
 import type { Document, Instant } from './types'
 
-/** An invitation sent by e-mail. */
+/** An invitation that was sent by e-mail. */
 export interface Guest extends Document {
   email: string
   name: string
   surname: string
   type: 'client' | 'collaborator'
-  /** Of clients only: the id of the plan they are invited to, or "invitation" for none. */
+  /** Only for clients: the id of the plan to which they are invited, or "invitation" for none. */
   plan?: string
   /** The trainer who invites. */
   professionalId: string
   createdAt: Instant
-  /** When the account was created. */
+  /** The time at which the account was created. */
   enrolledAt?: Instant
 }
 
@@ -24,6 +24,6 @@ export interface Lead extends Document {
   professionalId: string
   plan?: SubscriptionPlan
   createdAt: Instant
-  /** The trainer has yet to be mailed about it. */
+  /** True until the trainer is mailed about this person. */
   isUntold?: true
 }

@@ -7,9 +7,9 @@ export interface LandingInfo {
   h1: string
   h2: string
   h3: string
-  /** Empty: no video. */
+  /** Empty for no video. */
   youtubeURL: string
-  /** Up to eight columns; the empty text means none. */
+  /** Up to eight columns, or the empty text for none. */
   pricing: PricingColumn[] | ''
   /** `Images` ids of before-and-after pictures; the empty text in a free slot. */
   transformations?: { [Slot in `transformation${OneToEight}`]?: string }
@@ -25,7 +25,7 @@ export interface PricingColumn extends Record<`item${OneToEight}`, PricingLine> 
 }
 
 export interface PricingLine {
-  /** A tick, a cross, or neither. */
+  /** True for a tick, false for a cross, otherwise neither. */
   checked?: boolean | null
   description: string
 }

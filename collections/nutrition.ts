@@ -11,14 +11,14 @@ export interface Nutrients {
   fiber?: number | string
 }
 
-/** Its nutrients are those of 100 g. Foods of the shared catalogue have no owner. */
+/** A food, with the nutrients of 100 g. Foods of the shared catalogue have no owner. */
 export interface Food extends Partial<LibraryItem>, Nutrients {
   _id: string
   name: string
-  /** By which people look for it too. */
+  /** Other names, by which people can find it. */
   otherNames?: string
   type: FoodType
-  /** Of generic foods: what 100 g may be swapped for. */
+  /** Only for generic foods: what may replace 100 g. */
   options?: FoodOption[]
 }
 
@@ -29,8 +29,8 @@ export interface FoodOption {
 }
 
 /**
- * A plan of the library, or a client's copy, which may lack the library fields and has an id of its own:
- * "plan" followed by the milliseconds of its making.
+ * A plan of the library, or a client's copy. A copy may lack the library fields, and has an id of its own: "plan",
+ * followed by the milliseconds of its creation.
  */
 export interface NutritionPlan extends Partial<LibraryItem> {
   _id: string
@@ -42,14 +42,14 @@ export interface NutritionPlan extends Partial<LibraryItem> {
   outline?: PlanOutline
 }
 
-/** What lists show of the meals, which they leave out: made of them whenever a plan of the library is stored. */
+/** What lists show of a plan's meals, since they do not load them. Updated whenever a plan of the library is stored. */
 export interface PlanOutline {
-  /** The first of them. */
+  /** The first meals. */
   meals: Pick<Meal, 'mealName'>[]
   drawsOnCatalogue: boolean
 }
 
-/** What the trainer aims at, in whole grams; the energy follows from them. */
+/** The trainer's targets in whole grams. The energy follows from them. */
 export interface ValuesTarget {
   fat: number
   carbs: number
@@ -74,9 +74,9 @@ export interface Meal {
   foodInTheMeal: MealFood[]
 }
 
-/** A copy of the food as it was when added. */
+/** A copy of a food as it was when added. */
 export interface MealFood extends Food {
-  /** The nutrients of the quantity, in grams, that the meal holds. */
+  /** The quantity in the meal in grams, and its nutrients. */
   valuesQuantity: Nutrients & { quantity: number | string }
 }
 

@@ -3,46 +3,46 @@ import type { Addon, Coupon, SubscriptionPlan } from './payments'
 import type { Document, Instant } from './types'
 
 /**
- * One attempt to buy something by card, under the id of its card set-up. It is stored before the payment service hears
- * of it, and never leaves the server.
+ * An attempt to buy something by card. Its id is that of the card set-up at the payment service. It is stored before
+ * the payment begins, and never leaves the server.
  */
 export interface Order extends Document {
-  /** `lost`: its account has shut the platform out, and only the seller can see whether it was charged. */
+  /** `lost` if the seller's account has locked the platform out: only the seller can see whether it was paid. */
   state: 'open' | 'paid' | 'dropped' | 'lost'
-  /** Of the set-up's secret: whoever has that may make the same call again. */
+  /** The hash of the set-up's secret. Somebody who knows the secret may repeat the call. */
   secretHash: string
   teamId: string
-  /** The buyer's login account, and the same again while the order is open: nobody has two open at once. */
+  /** The buyer's login account. `openFor` is the same while the order is open, so that nobody has two open ones. */
   accountId: string
   openFor?: string
-  /** Who the buyer is, until the order is closed. */
+  /** The buyer's name and email, until the order is closed. */
   payer?: { name: string; email: string }
-  /** Of a visitor, until then too. His order keeps a place for him. */
+  /** Only for a visitor, until the order is closed. Meanwhile the order reserves a client's place. */
   newcomer?: { answers: FirstAnswers; hasMadeAccount: boolean }
-  /** Of a client whose plan had ended, or who was archived: his order keeps a place for him too. */
+  /** True for a client whose plan had ended, or who was archived. The open order reserves a place, too. */
   isReturning?: true
 
   goods: Goods
   coupon?: Coupon
-  /** What the buyer was shown, and agreed to. */
+  /** The price that the buyer has seen and accepted. */
   cents: number
 
-  /** Ids at the payment service, each from the step that has made it. */
+  /** Ids at the payment service. Each is added by the step that has created it. */
   account: string
   paymentMethod: string
   customer?: string
   subscription?: string
   invoice?: string
 
-  /** Why it is given up. From then on nobody asks for its payment; it is dropped once its invoice cannot be paid. */
+  /** Why the order is given up: nobody requests its payment any more. It is dropped once its invoice cannot be paid. */
   refusal?: string
   createdAt: Instant
   closedAt?: Instant
-  /** When the buyer was first answered that it is paid. */
+  /** When the buyer was first told that the order is paid. */
   toldAt?: Instant
 }
 
-/** As they were when they were ordered. */
+/** The plan or product as it was when it was ordered. */
 export type Goods =
   | ({ kind: 'plan' } & SubscriptionPlan)
   | ({ kind: 'product'; id: string } & Pick<Addon, 'name' | 'description' | 'price'>)

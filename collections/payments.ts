@@ -9,11 +9,11 @@ export interface SubscriptionPlan {
   price: number
   /** Months between two charges. */
   frecuency: string
-  /** Ids of the recurring price and of the product at the payment service, which a new name gets anew. */
+  /** Ids of the recurring price and of the product at the payment service. If the plan is renamed, both are new. */
   stripePlan: string
   stripeProduct: string
   removed: boolean
-  /** Spelled so. */
+  /** Stored with this spelling. */
   updateAt?: Instant
 }
 
@@ -23,7 +23,7 @@ export interface Addon extends Document {
   description: string
   /** Euros, taxes included, as typed. */
   price: string
-  /** False: only the clients to whom it was offered see it. */
+  /** False if only the clients to whom it was offered can see it. */
   visibleAllClients: boolean
   professionalId: string
   removed: boolean
@@ -31,7 +31,7 @@ export interface Addon extends Document {
   updatedAt?: Instant
 }
 
-/** A discount as the payment service keeps it. */
+/** A discount as the payment service stores it. */
 export interface Coupon {
   /** The code that a client types. */
   id: string
@@ -49,7 +49,7 @@ export interface Coupon {
   valid?: boolean
 }
 
-/** What the payment service tells of a trainer's account. Amounts are cents, times seconds since 1970. */
+/** The payment service's data about a trainer's account. Amounts are in cents, times in seconds since 1970. */
 
 export type Balance = Record<'available' | 'pending', { amount: number }[]>
 

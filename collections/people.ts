@@ -1,6 +1,6 @@
 import type { Instant } from './types'
 
-/** What the records of trainees and of trainers have in common. */
+/** Types that the records of clients and trainers share. */
 
 export type Role = 'professional' | 'collaborator' | 'client'
 
@@ -13,7 +13,7 @@ export interface Compliance {
   month: number
 }
 
-/** Of whoever is new: nothing was planned yet, and so nothing missed. */
+/** The compliance of new people: nothing was planned yet, so nothing was missed. */
 export const nothingMissed: Compliance = { day: 100, week: 100, month: 100 }
 
 /** Marks of something new, shown as dots in the navigation bars. */

@@ -11,11 +11,11 @@ import type { Document, Instant } from './types'
  */
 export interface Professional extends Document {
   userId: string
-  /** The invitation that a collaborator accepted. */
+  /** The id of the invitation that a collaborator has accepted. */
   guestId?: string
   personalData: ProfessionalPersonalData
   subscriptionData: {
-    /** The owner, on collaborators only. */
+    /** The id of the team's owner, on collaborators only. */
     teamProfessional?: string
     mode?: ServiceMode
     compliance: Compliance
@@ -27,7 +27,7 @@ export interface Professional extends Document {
   preferences?: Preferences
   /** How far ahead clients may book live sessions. */
   bookingPreferences?: { bookSince?: 'all' | 'week' | 'day' }
-  /** What the client's bottom bar offers; nutrition unless chosen. */
+  /** What the bottom bar offers to clients, by default nutrition. */
   appFooterType?: 'sessions' | 'nutrition'
   customMetrics?: CustomMetric[]
   clientTags?: string[]
@@ -36,7 +36,7 @@ export interface Professional extends Document {
   paymentsData?: {
     /** The connected account at the payment service. */
     stripe_user_id?: string
-    /** The service has restricted it. It stays connected, as clients have to be able to cancel. */
+    /** True if the service has restricted the account. It stays connected, since clients have to be able to cancel. */
     cannotCharge?: boolean
     /** The account that is connected, is being set up, or was connected last. */
     knownAccount?: string
@@ -47,7 +47,7 @@ export interface Professional extends Document {
   landingInfo?: LandingInfo
   /** How many clients a collaborator has, with a paid plan and as guests. */
   calculatedClients?: { activeClientsPay: number; activeClientsGuest: number }
-  /** Whether a video-meeting account is connected. */
+  /** `connected` is true if a video-meeting account is connected. */
   zoomData?: { connected?: true }
   notifications?: Notifications
   consents?: Consents
@@ -55,7 +55,7 @@ export interface Professional extends Document {
 }
 
 export interface ProfessionalPersonalData {
-  /** Absent until an owner has been through the first-run wizard, like the phone. */
+  /** Missing until an owner has finished the first-run wizard, as is the phone. */
   name?: string
   surname?: string
   email: string
@@ -72,14 +72,14 @@ export interface ProfessionalPersonalData {
   /** "#" and six hex digits. */
   colorBackground?: string
   colorText?: string
-  /** The business's own phone app. */
+  /** The links to the business's own phone app. */
   linkToStores?: { android?: string; ios?: string }
   /** Empty once removed, like `fbPixel`. */
   adsPixel?: string
   fbPixel?: string
   /** The e-mail-marketing account; its key stays on the server. */
   activeCampaign?: { URL?: string }
-  /** Of the pixels and the e-mail-marketing account; spelled so. */
+  /** The last change of the pixels or the e-mail-marketing account. Stored with this spelling. */
   updateAt?: Instant
 }
 
@@ -92,6 +92,6 @@ export interface Preferences {
   }
   /** What clients may print. */
   print?: { workout?: boolean; nutriPlan?: boolean }
-  /** Clients are told every morning what the day brings. */
+  /** `calEvent` is true if clients are told every morning what is planned for them. */
   notify?: { calEvent?: boolean }
 }

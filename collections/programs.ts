@@ -31,11 +31,11 @@ export type ProgramTask = { id: string; title: string } & (
 )
 
 interface ProgramTaskSession extends SessionOutline {
-  /** Only the time, as "HH:mm": the day comes with the assignment. */
+  /** The time as "HH:mm". The day follows from the assignment. */
   date: string
   owner: string
   removed: boolean
-  /** Spelled so. */
+  /** Stored with this spelling. */
   createtAt: Instant
   updatedAt: Instant
 }

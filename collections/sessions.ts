@@ -1,7 +1,7 @@
 import type { LibraryItem } from './library'
 import type { Document, Instant } from './types'
 
-/** What a live session is about, whether it has a date already or waits in a program. */
+/** The content of a live session, which has a date already, or is part of a program. */
 export interface SessionOutline {
   title: string
   details: string
@@ -16,25 +16,25 @@ export interface SessionOutline {
 export interface LiveSession extends Document, SessionOutline {
   /** The start. */
   date: Instant
-  /** Midnight of its day and the name of the time zone, both where it was planned. */
+  /** The day's midnight in the time zone where the session was planned, and the name of that zone. */
   day: Instant
   timeZone: string
   /** `Clients` ids. */
   participants: string[]
-  /** Any client of the trainer may book a place while there is one. */
+  /** True if any client of the trainer may book a place, as long as one is free. */
   public: boolean
-  /** Places; text as typed in the session editor. Empty or 0 for no limit. */
+  /** The number of places, as text if it was typed in the session editor. Empty or 0 for no limit. */
   limit: number | string
   /** The client tags that the session is reserved for, or 'public' for no such restriction. */
   tags: 'public' | string[]
-  /** `Professionals` ids of the trainer who made it and of the manager of his team. */
+  /** `Professionals` ids of the trainer who created the session, and of that trainer's manager. */
   owner: string
   team: string
   removed: boolean
   createdAt: Instant
 }
 
-/** The session in a participant's calendar, without the others: each of a thousand would have a thousand names. */
+/** The session in a participant's calendar. It has no participants: for a thousand, each copy would list a thousand. */
 export type SessionCopy = Omit<LiveSession, 'participants'>
 
 /** A recorded class. */
@@ -42,6 +42,6 @@ export interface VideoSession extends LibraryItem {
   url: string
   description: string
   tags: string[]
-  /** The client tags that let a client see it; -1 for every client. */
+  /** The client tags with which a client can see it, or -1 for every client. */
   visibility: -1 | string[]
 }

@@ -3,7 +3,7 @@ export type Instant = string
 
 export const now = (): Instant => new Date().toISOString()
 
-/** Which call has changed a record last. It counts while `at` is still the record's `updatedAt`. */
+/** The call that has changed a record last. Only valid while `at` is equal to the record's `updatedAt`. */
 export interface Version {
   call: string
   at: Instant

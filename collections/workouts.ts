@@ -10,7 +10,7 @@ export interface Workout extends LibraryItem {
   exercises: WorkoutItem[]
 }
 
-/** A workout inside a calendar event or a program task; one that was made there has no library fields. */
+/** A workout inside a calendar event or a program task. One that was created there has no library fields. */
 export interface WorkoutCopy extends Partial<Omit<Workout, 'cover' | 'version'>> {
   name: string
   description: string
@@ -24,7 +24,7 @@ export type ItemStatus = 'pending' | 'completed' | 'missed'
 /** One exercise done for a number of sets. Fields named `_provisional` copy the exercise as it was when added. */
 export interface SimpleItem {
   type: 'simple'
-  /** Its own id in the workout, where an exercise may repeat (`both/training/logged.ts`). */
+  /** The item's own id, since an exercise may occur twice in a workout (`both/training/logged.ts`). */
   itemId?: string
   exerciseId: string
   name_provisional: string
@@ -61,7 +61,7 @@ export interface SupersetMember {
   supersetTarget: string
   /** Seconds. */
   supersetRest: string
-  /** What it rested before it was joined to the others, unless the trainer has chosen anew since. */
+  /** The exercise's rest before it joined the superset. Missing if the trainer has changed the rest since. */
   restAlone?: string
   supersetNotes?: string
   result?: ItemResult
@@ -84,7 +84,7 @@ export interface BlockItem {
   status: 'pending'
 }
 
-/** What the trainee did: one entry per set, or per round of a superset. */
+/** What the client did: one entry per set, or per round of a superset. */
 export interface ItemResult {
   sets: SetResult[]
 }

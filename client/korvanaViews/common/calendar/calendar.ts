@@ -5,26 +5,26 @@ import type { DateValue } from '@/imports/startup/client/helpers/template/date-t
 import { plannedDay } from './days'
 import { eventTypes } from './eventTypes'
 
-/** A record as the calendars draw it. Colours may end in " !important", icons are classes of the icon font. */
+/** An event as the calendars show it. Colours may end in " !important", icons are classes of the icon font. */
 export interface EventObject {
   title: string
   start: Date
   end?: Date
   allDay: boolean
-  /** The mark of a workout on which the client commented. */
+  /** The icon of a workout on which the client has commented. */
   report?: string | false
   backgroundColor: string
   borderColor: string
   textColor: string
   icon?: string
-  /** The icon of what it is, for phones: `icon` tells how it stands. */
+  /** The icon of the event's type, for phones. Beside it, `icon` shows the status. */
   sign?: string
-  /** The sign and the first word of the title say all. */
+  /** True if the icon and the first word of the title say enough on a phone. */
   isPlain?: boolean
   /** The record's `_id`. */
   eventoID: string
   eventoType?: AgendaType
-  /** Sorts the elements of one day, highest first. */
+  /** Sort key within a day, highest first. */
   order?: string
 }
 
@@ -36,7 +36,7 @@ const CAMERA = 'fas fa-video mx-1'
 const sessionIcon = (session: object = {}) =>
   'sessionType' in session && session.sessionType === 'face2face' ? PLACE : CAMERA
 
-/** The icon of what an event is. */
+/** Returns the icon of an event's type. */
 export const signOf = ({ type, payload }: Pick<CalEvent, 'type'> & { payload?: object }): string =>
   (type === 'liveSession' ? sessionIcon(payload) : `fas fa-${eventTypes[type].icon}`)
 
@@ -49,13 +49,13 @@ interface ClientEvent {
   date: Instant
   completed?: boolean
   commented?: boolean
-  /** Of a live session: the session. */
+  /** The session, if the event is a live session. */
   payload?: object
 }
 
 const CLIENT_EVENTS = new Map(Object.entries(eventTypes))
 
-/** The element of an event of a client's calendar, nothing for a type that it does not show. */
+/** Returns the calendar element of a client's event, or nothing for a type that the calendar does not show. */
 export function generateEventElement(event: ClientEvent): EventObject | undefined {
   const look = CLIENT_EVENTS.get(event.type)
   if (!look) return undefined
@@ -85,12 +85,12 @@ interface AgendaRecord {
   _id: string
   title: string
   date: Instant
-  /** In minutes. */
+  /** Minutes. */
   duration: number
   sessionType?: string
 }
 
-/** The element of a live session or of an event of the trainer's own. */
+/** Returns the calendar element of a live session, or of an event of the trainer's own. */
 export function generateEventElementBySession(record: AgendaRecord, type: AgendaType): EventObject {
   const element = { title: record.title, start: new Date(record.date), eventoID: record._id, eventoType: type }
   if (type === 'calEventProf' && record.duration === allDay) {
@@ -106,7 +106,7 @@ export function generateEventElementBySession(record: AgendaRecord, type: Agenda
   }
 }
 
-/** The same for the phone's agenda, which only marks that a day holds something. */
+/** Like `generateEventElementBySession`, but untitled: a phone's agenda only marks the days that hold something. */
 export function generateEventElementBySession_mobile(record: AgendaRecord, type: AgendaType): EventObject {
   const element = { ...generateEventElementBySession(record, type), title: '' }
   return type === 'liveSession' ? { ...element, icon: `${DOT} liveSessionColor` } : element
@@ -115,10 +115,11 @@ export function generateEventElementBySession_mobile(record: AgendaRecord, type:
 // Weekly repetition
 
 /**
- * The dates of a task that repeats on the marked weekdays (0 = Sunday) for some weeks, every so many weeks.
+ * Returns the dates of a task that repeats on the marked weekdays (0 = Sunday): `weeks` times on each, every so many
+ * weeks.
  *
- * The start comes first, then each weekday's dates, so the list is not in order of time. All dates keep the start's
- * local time of day, also across a change of summer time.
+ * The start comes first, then the dates of each weekday, so the list is not in order of time. All dates keep the
+ * start's local time of day, also across a change of summer time.
  */
 export function getArrayDatesRepetition(
   every: number | string,
@@ -134,7 +135,7 @@ export function getArrayDatesRepetition(
     if (offset > 0) daysAfterStart.push(offset)
     for (let week = 1; week < Number(weeks); week++) daysAfterStart.push(offset + week * 7 * Number(every))
   })
-  // "Every 0 weeks" repeats the start itself.
+  // An interval of 0 weeks repeats the start itself.
   if (daysAfterStart[1] === 0) daysAfterStart.shift()
   return daysAfterStart.map((days) => first.add(days, 'day').toISOString())
 }

@@ -2,28 +2,28 @@ import dayjs from 'dayjs'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 
-/** Days of the device's calendar. The way from a date field to a midnight is `dayOf` of both/agenda/times.ts. */
+/** Days in the device's time zone. `dayOf` of both/agenda/times.ts returns the midnight for a date field's text. */
 
-/** From the midnight of the first day to the one after the last. */
+/** A range of days, from the first one's midnight to the midnight after the last. */
 export interface DayRange {
   start: Instant
   end: Instant
 }
 
-/** "YYYY-MM-DD", as a date field holds it; today's unless a date is given. */
+/** Returns a day as "YYYY-MM-DD" for a date field, by default today. */
 export const dayText = (date?: DateValue): string => dayjs(date ?? undefined).format('YYYY-MM-DD')
 
-/** At the same time of day, also across a change of summer time. */
+/** Returns the same time of day `days` later, also across a change of summer time. */
 export const addDays = (date: Instant, days: number): Instant => dayjs(date).add(days, 'day').toISOString()
 
-/** The same time of day on the day "YYYY-MM-DD". */
+/** Moves `date` to another day, "YYYY-MM-DD", at the same time of day. */
 export const movedTo = (day: string, date: Instant): Instant =>
   dayjs(`${day}T${dayjs(date).format('HH:mm')}`).toISOString()
 
-/** An event is dated at its planner's midnight: half a day later it is that day in all zones near his. */
+/** Returns an event's noon. Events are dated at their planner's midnight; noon is on that day in all nearby zones. */
 export const noonOf = (date: Instant): Instant => dayjs(date).add(12, 'hour').toISOString()
 
-/** The device's midnight of an event's day. Without the date library: it is asked of years of events at once. */
+/** Returns the device's midnight of an event's day. Without the date library, which is too slow for years of events. */
 export function plannedDay(date: Instant): Date {
   const noon = new Date(Date.parse(date) + 12 * 3_600_000)
   return new Date(noon.getFullYear(), noon.getMonth(), noon.getDate())
@@ -36,5 +36,5 @@ export function wholeDay(date: DateValue): DayRange {
 
 export const isWithin = (date: Instant, { start, end }: DayRange): boolean => start <= date && date < end
 
-/** The order of what was planned at once, as a program is. */
+/** Sorts by `_id`. Events that were planned together, as by a program, keep their order. */
 export const byId = (one: { _id: string }, other: { _id: string }): number => (one._id < other._id ? -1 : 1)

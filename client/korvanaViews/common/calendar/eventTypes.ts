@@ -5,13 +5,13 @@ interface EventType {
   /** The name of an icon, such as "dumbbell". */
   icon: string
   color: string
-  /** Sorts the events of one day, highest first. */
+  /** Sort key within a day, highest first. */
   order: string
-  /** The icon and the first word of its name say all. */
+  /** True if the icon and the first word of the name say enough on a phone. */
   isPlain?: true
 }
 
-/** How each type of a client's events is called and drawn. */
+/** The name and look of each type of event in a client's calendar. */
 export const eventTypes: Record<CalEvent['type'], EventType> = {
   liveSession: { name: 'Sesión en directo', icon: 'video', color: '#6369D1', order: 'g' },
   bodyStats: { name: 'Métricas personales', icon: 'chart-line', color: '#61CDFF', order: 'f', isPlain: true },

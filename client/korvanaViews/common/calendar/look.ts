@@ -6,7 +6,7 @@ const weekdays = ['D', 'L', 'M', 'X', 'J', 'V', 'S']
 const marks = (day: { isToday: boolean; isOther: boolean }) =>
   `${day.isToday ? 'is-today' : ''} ${day.isOther ? 'is-other' : ''}`
 
-/** What all calendars share. The library brings only the layout: these classes are painted in calendarView.scss. */
+/** Options of all calendars. The library brings only the layout: calendarView.scss styles the classes named here. */
 export const look: CalendarOptions = {
   locale: spanish,
   headerToolbar: false,
@@ -16,7 +16,7 @@ export const look: CalendarOptions = {
   slotEventOverlap: false,
   eventMinHeight: 24,
   eventShortHeight: 32,
-  // What runs a little past midnight is not of the next day.
+  // An event that ends soon after midnight does not count for the next day.
   nextDayThreshold: '06:00',
   scrollTime: '07:00',
   slotHeaderFormat: { hour: '2-digit', minute: '2-digit' },

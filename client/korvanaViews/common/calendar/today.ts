@@ -4,7 +4,7 @@ import { eachMinute } from '@/client/platform/eachMinute'
 import { now } from '@/collections/types'
 import { wholeDay } from './days'
 
-/** The device's clock, to the minute: pages stay open for days. */
+/** The device's time, updated each minute, since pages stay open for days. */
 const clock = ref(now())
 eachMinute(() => (clock.value = now()))
 
@@ -12,6 +12,6 @@ export const currentTime = readonly(clock)
 /** The device's midnight of today. */
 export const today = computed(() => wholeDay(clock.value).start)
 
-/** For a form that begins with the present day: while nothing has been entered, it does so again after midnight. */
+/** Resets a form at midnight if nothing was entered, so that it begins with the new day. */
 export const renewDaily = (draft: Pick<Unsaved, 'isChanged' | 'discard'>) =>
   watch(today, () => draft.isChanged() || draft.discard())

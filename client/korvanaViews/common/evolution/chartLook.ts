@@ -8,7 +8,7 @@ import type { ChartColours } from './colours'
 import { withUnit } from './figures'
 import type { Point } from './series'
 
-/** How a line over time looks. Whoever imports this loads the chart library. */
+/** The look of line charts. Importing this file loads the chart library. */
 
 Chart.register(LineController, LineElement, PointElement, LinearScale, TimeScale, Filler, Tooltip)
 
@@ -18,9 +18,9 @@ Chart.defaults.color = page.getPropertyValue('--muted')
 
 const day = 24 * 3_600_000
 
-/** The area is strongest under the line and fades towards the axis. */
+/** Returns the fill of the area under the line, which fades towards the axis. */
 function faded({ ctx, chartArea }: Chart, fill: string): CanvasGradient | string {
-  // Until the chart knows its size
+  // The chart does not know its size yet.
   if (!chartArea) return fill
   const gradient = ctx.createLinearGradient(0, chartArea.top, 0, chartArea.bottom)
   gradient.addColorStop(0, fill)
@@ -29,7 +29,7 @@ function faded({ ctx, chartArea }: Chart, fill: string): CanvasGradient | string
 }
 
 export function dataOf(points: Point[], { line, fill }: ChartColours): ChartData<'line', Point[]> {
-  // Many dots would hide the line. Where it stands now is the largest.
+  // Many dots would hide the line. The latest value has the largest dot.
   const others = points.length > 40 ? 0 : 3.5
   const pointRadius = points.map((_, index) => (index === points.length - 1 ? 6 : others))
   return {
@@ -43,17 +43,17 @@ export function dataOf(points: Point[], { line, fill }: ChartColours): ChartData
 
 export function optionsOf(points: Point[], unit: string): ChartOptions<'line'> {
   const [first, last] = [points[0]?.x ?? Date.now(), points.at(-1)?.x ?? Date.now()]
-  // A single day has no width of its own.
+  // An axis of a single day would have no width.
   const margin = last - first < day / 2 ? day : 0
   const isLong = last - first > 300 * day
 
   return {
-    // For the numbers of the axis, which have a point like those of the tables. Dates come from dayjs.
+    // Formats only the numbers of the axis, with a decimal point as in the tables. dayjs formats the dates.
     locale: 'en',
     animation: false,
     maintainAspectRatio: false,
     layout: { padding: { top: 6, right: 8 } },
-    // A finger need not hit the dot.
+    // Touching near a dot is enough.
     interaction: { mode: 'nearest', axis: 'x', intersect: false },
     scales: {
       x: {

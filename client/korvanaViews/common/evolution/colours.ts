@@ -2,7 +2,7 @@ import { canBeTold, readableText } from '@/both/readable'
 
 export interface ChartColours {
   line: string
-  /** Of the area under the line. */
+  /** The colour of the area under the line. */
   fill: string
 }
 
@@ -10,8 +10,8 @@ const paper = '#ffffff'
 const korvanaGreen = '#0b5c46'
 
 /**
- * A brand that has no colour yet, or one that is none, is drawn in Korvana's own. The line of a pale one is darkened
- * until it can be seen.
+ * Returns the colours of a brand's charts, or Korvana's own if the brand's colour is missing or invalid. A pale line is
+ * darkened until it can be seen.
  */
 export function brandColours(brand = ''): ChartColours {
   const colour = /^#([\da-f]{3}){1,2}$/i.test(brand) ? brand : korvanaGreen

@@ -5,21 +5,20 @@ import type { Instant } from '@/collections/types'
 
 /** Checks and photo sets are dated at midnight UTC of their day, wherever they are entered and read. */
 
-/** What the forms for them are given. */
+/** The props of the forms for checks and photos. */
 export interface EntryProps {
   client: Client
   /** The id of the event that the entry completes. */
   task?: string
 }
 
-/** From the "YYYY-MM-DD" of a date field. */
+/** Returns an entry's date for the "YYYY-MM-DD" of a date field. */
 export const entryDate = (day: string): Instant => `${day}T00:00:00.000Z`
 
-/** The device's midnight of that same day, for what writes dates in local time. */
+/** Returns the device's midnight of an entry's day, for code that formats dates in local time. */
 export const localDay = (date: Instant): Date => new Date(`${date.slice(0, 10)}T00:00`)
 
-/** Tells the entries of a list apart. */
 export const keyOf = ({ id, date }: EvolutionEntry): string => id ?? date
 
-/** Offline the next screen may not come. What stays in the form then is saved, and not sent once more. */
+/** True if the form's content is already saved. Offline the form may stay open, and must not send it twice. */
 export const isSaved = ({ madeId, isChanged }: Draft<object>): boolean => !!madeId && !isChanged()

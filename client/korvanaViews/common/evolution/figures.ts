@@ -4,10 +4,10 @@ import { type Rule, weightRules } from '../fields/rules'
 export const withUnit = (value: string | number | undefined, unit: string) =>
   value === undefined || value === '' ? '–' : `${value} ${unit}`.trim()
 
-/** A field gives a very large or very small number with an exponent. */
+/** Refuses very large and very small numbers, which a number field returns with an exponent. */
 export const storable: Rule<string>[] = [[isFigure, 'Escribe un número con menos cifras']]
 
-/** Of what trainers measure by themselves, only they know the bounds. */
+/** Returns the limits of a metric. Only weight has any, since only trainers know those of their own metrics. */
 export const boundsOf = (metricId: string) => (metricId === bodyWeightId ? weightRules : [])
 export const girthRules: readonly Rule<string>[] = [
   [(typed) => Number(typed) >= 5 && Number(typed) <= 300, 'Escribe la medida en centímetros, por ejemplo 80'],

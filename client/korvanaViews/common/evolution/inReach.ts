@@ -3,8 +3,8 @@ import { computed, type Ref, ref, watchPostEffect } from 'vue'
 const step = 40
 
 /**
- * Years of checks are thousands of cells: a table draws the newest, and more as its end comes near. `headings` is
- * the element that has a child for each check.
+ * Returns the newest checks for a table, and more as its end scrolls near: years of checks are thousands of cells.
+ * `headings` is the element that has a child for each check.
  */
 export function useChecksInReach<Check>(checks: () => Check[], headings: Readonly<Ref<HTMLElement | null>>) {
   const count = ref(step)

@@ -6,14 +6,14 @@ export type Side = 'left' | 'right'
 interface Measurement {
   id: BodyMeasurement
   side: Side | 'trunk'
-  /** Of its field. */
+  /** The label of its field. */
   label: string
   name: string
-  /** Of its row or column in a table. */
+  /** The heading of its row or column in a table. */
   heading: string
 }
 
-/** The girths that every check has, in centimetres and from head to foot. */
+/** The girths of every check, in centimetres, from head to foot. */
 export const measurements = girths.map((girth): Measurement =>
   ({ name: girth.label, heading: `${girth.label} (cm)`, ...girth }))
 

@@ -3,7 +3,7 @@ import { busyCall } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import type { EvolutionEntry } from '@/collections/evolution'
 
-/** Each of these asks first, and says when it is done. */
+/** Each function asks for confirmation, and reports when the removal is done. */
 
 export const removeCheck = (clientId: string, { id, date }: EvolutionEntry) =>
   confirmRemoval(() => busyCall('removeCheckForClient', clientId, date, ownTimeZone(), id), {

@@ -5,14 +5,14 @@ import { type Instant, now } from '@/collections/types'
 import { localDay } from './entryDay'
 import { measurements } from './measurements'
 
-/** Something that is followed from check to check: one of the client's metrics, or a body measurement. */
+/** A value that is followed from check to check: one of the client's metrics, or a body measurement. */
 export interface Series {
   id: string
   name: string
   unit: string
-  /** Of its row or column in a table. */
+  /** The heading of its row or column in a table. */
   heading: string
-  /** A body measurement has none, and so no goal. */
+  /** Missing for a body measurement, which has no goal. */
   metric?: ClientMetric
   valueIn(check: MeasurementCheck): string | undefined
 }
@@ -25,11 +25,11 @@ export interface Point {
 
 export const titleOf = ({ name, unit }: { name: string; unit: string }) => (unit ? `${name} (${unit})` : name)
 
-/** A client's metrics as they are today. */
+/** Returns a client's metrics with their current values. */
 export const metricsOf = (evolution: Evolution): ClientMetric[] =>
   evolution.metrics.map((metric) => standing(metric, evolution, ownTimeZone(), now()))
 
-/** The metrics first, then the body measurements. */
+/** Returns the series of the metrics, then those of the body measurements. */
 export const seriesOf = (metrics: ClientMetric[]): Series[] => [
   ...metrics.map((metric): Series => {
     const { id, name, unit } = metric
@@ -39,7 +39,7 @@ export const seriesOf = (metrics: ClientMetric[]): Series[] => [
     ({ id, name, unit: 'cm', heading, valueIn: (check) => check[id] })),
 ]
 
-/** The oldest first. A check without a value is skipped, not drawn as zero. */
+/** Returns the points of a chart, the oldest first. A check without a value is skipped, not drawn as zero. */
 export const pointsOf = (series: Series, checks: MeasurementCheck[]): Point[] =>
   checks
     .map((check) => pointOf(check.date, series.valueIn(check)))
@@ -49,12 +49,12 @@ export const pointsOf = (series: Series, checks: MeasurementCheck[]): Point[] =>
 const pointOf = (date: Instant, value = ''): Point =>
   ({ x: localDay(date).getTime(), y: parseFloat(value.replace(',', '.')) })
 
-/** Where it began and where it stands. A metric keeps the latter itself. */
+/** Returns the first and the current value of a series. A metric has the current one already. */
 export function endsOf({ metric, valueIn }: Series, checks: MeasurementCheck[]): { first?: string; current?: string } {
   const values = checks.map((check) => ({ t: check.date, y: valueIn(check) }))
   const { first, current } = firstAndCurrent(values, metric?.data?.[0], ownTimeZone(), now())
   return { first: first?.y ?? metric?.current, current: metric ? metric.current : current?.y }
 }
 
-/** One check makes no line. */
+/** True if there are enough checks for a line. */
 export const hasChart = (checks: MeasurementCheck[]) => checks.length >= 2

@@ -1,10 +1,10 @@
-/** The unit of a metric is one of a list, or another that is typed. */
+/** The unit of a metric in its form: one of the list, or `otherUnit` with a typed one. */
 export interface UnitDraft {
   unit: string
   newUnit: string
 }
 
-/** Steps and calories are counted by the thousand; what is weighed or measured has decimals. */
+/** True for units such as steps and calories, where "10.000" means ten thousand. Weights and lengths have decimals. */
 export const isCounted = (unit: string): boolean => /^(ud|pasos|k?cal|€)/i.test(unit)
 
 export const otherUnit = 'Otro'

@@ -1,6 +1,6 @@
 import { computed, ref, type WritableComputedRef } from 'vue'
 
-/** What a select box holds: the first choice until another is made, and again once that one is gone. */
+/** Returns the value of a select box: the first choice until somebody chooses another, or if that one disappears. */
 export function useChoice(choices: () => readonly string[]): WritableComputedRef<string | undefined> {
   const made = ref<string>()
   return computed({

@@ -2,9 +2,9 @@ import { changesOf, isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 
 /**
- * For a form whose fields are saved together: those that were left alone follow the record, or saving would undo what
- * somebody else has changed meanwhile. A field that is itself a record does so part by part. Gives what the form now
- * goes by: of a field that was changed here and there, still what it was before both.
+ * A three-way merge of a record into a form whose fields are saved together. Fields that were not edited take over the
+ * record's changes, or saving would undo them. Nested records are merged field by field. Returns the values with which
+ * the form is compared from now on: for a field that was changed on both sides, still the one before.
  */
 export function followUntouched<Fields extends object>(
   copy: Fields, before: Fields, now: Fields, lists: Lists<Fields> = {},
@@ -21,7 +21,7 @@ export function followUntouched<Fields extends object>(
   return known
 }
 
-/** For lists that may be changed here and elsewhere: `followEach`, or `followRows`. */
+/** Merges a list that may be changed here and elsewhere: `followEach`, or `followRows`. */
 type Rule<List> = (copy: List, before: List, now: List) => List
 type Lists<Fields> = { [Field in keyof Fields]?: Rule<Fields[Field]> }
 
@@ -32,8 +32,8 @@ interface Row {
 const keysOf = (rows: readonly Row[]) => new Set(rows.map(({ key }) => key))
 
 /**
- * For a list that may be changed here and elsewhere: rows that were added or taken out there are so here too, beside
- * one's own changes. A row keeps its key for as long as it says the same.
+ * Merges a list of rows that may be changed here and elsewhere: rows that were added or removed there are so here too,
+ * beside the form's own changes. A row's key stays the same as long as its text.
  */
 export function followRows<Each extends Row>(copy: Each[], before: readonly Each[], now: readonly Each[]): Each[] {
   if (isSame(copy, before)) return [...now]
@@ -47,7 +47,10 @@ export function followRows<Each extends Row>(copy: Each[], before: readonly Each
   return rows
 }
 
-/** Names are kept in capitals. In the form too: what differs from the record once it is saved no longer follows it. */
+/**
+ * Returns the changed fields of a person. Names are stored in capitals, and the form gets them too: a field that
+ * differs from the saved record would no longer follow it.
+ */
 export function changesOfPerson<Person extends Names>(copy: Person, stored: Person): Partial<Person> {
   const names: Names = copy
   for (const part of ['name', 'surname'] as const) {

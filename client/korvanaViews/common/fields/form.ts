@@ -1,26 +1,26 @@
 import type { InjectionKey } from 'vue'
 import type { Draft } from '@/client/platform/drafts/useDraft'
 
-/** How a form and the fields in it know of each other. */
+/** A field, as its form knows it. */
 
 export interface Field {
   element(): HTMLElement | null
-  /** Tells whether the answer is right. From then on the field shows what is wrong with it. */
+  /** Returns whether the answer is valid. From then on, the field shows its mistakes. */
   validate(): boolean
-  /** Keeps quiet again, until it is validated anew. */
+  /** Hides the mistake until the next `validate`. */
   reset(): void
 }
 
 export const fieldsOfForm: InjectionKey<Set<Field>> = Symbol('fields')
 export const draftOfForm: InjectionKey<Draft<object> | false> = Symbol('draft')
 
-/** One of the answers that a field offers. A plain text is its own label. */
+/** An option of a field. A plain text is its own label. */
 export type Option = string | { value: unknown; label: string; id?: string; icon?: string; disabled?: boolean }
 
 export const spelledOut = (options: readonly Option[]): Exclude<Option, string>[] =>
   options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option))
 
-/** Leads to the first of the fields that show a mistake. */
+/** Focuses the first field that shows a mistake, and scrolls to it. */
 export function focusFirstMistake(form: Element): void {
   const field = form.querySelector('.field.has-mistake')
   const control = field?.querySelector<HTMLElement>(':is(input, select, textarea):enabled')

@@ -1,11 +1,11 @@
 /** One step of a form that asks for a few things at a time. */
 export interface FormStep<Field extends string = string> {
-  /** Names the step in the address; the first one needs no name. */
+  /** The step's name in the address. The first step is not named there. */
   id: string
   heading?: string
   text?: string
-  /** What has to be filled in here. */
+  /** The fields of this step. */
   fields: readonly Field[]
-  /** Its only answer leads on, so that there is nothing else to press. */
+  /** True if the step has no button, since its only answer leads on. */
   goesOnByItself?: true
 }

@@ -1,8 +1,9 @@
 const fields = 'input:not([type=checkbox]), select'
 
 /**
- * For Enter, which on a phone's keyboard says "next", in a group of fields: it leads to the next and sends no form.
- * After the last one the keyboard goes. What is mostly typed row by row says its `data-column`, and leads down there.
+ * Handles Enter in a group of fields. A phone's keyboard calls this key "next", so it focuses the next field instead of
+ * sending the form, and after the last one closes the keyboard. From a field with a `data-column` it leads to the next
+ * one of that column, in the row below.
  */
 export function enterNextField(event: KeyboardEvent): void {
   const { target, currentTarget: group, isComposing } = event

@@ -1,9 +1,9 @@
 import { withComma } from '@/both/numbers'
 import { isEmail, isHeight, isWeight, longestTag } from '@/both/rules'
 
-/** What can be wrong with an answer. */
+/** Checks of the answers in a form. */
 
-/** What has to hold of an answer that was given, and what is said when it does not. */
+/** A condition for an answer that was given, and the message if it does not hold. */
 export type Rule<Value> = readonly [holds: (value: Value) => boolean, mistake: string]
 
 export type FieldType =
@@ -12,14 +12,14 @@ export type FieldType =
 
 export interface Constraints<Value> {
   type?: FieldType
-  /** There has to be an answer; a text is what is said when there is none. */
+  /** True if an answer is needed, or the message if it is missing. */
   required?: boolean | string
-  /** Of several that are broken the first is told. They are not asked about an empty field. */
+  /** The first broken rule gives the message. An empty field is not checked. */
   rules?: readonly Rule<NonNullable<Value>>[]
   /** Bounds of a number, a day ("YYYY-MM-DD") or a time ("HH:mm"). */
   min?: number | string
   max?: number | string
-  /** A number without decimals. */
+  /** True for a number without decimals. */
   integer?: boolean
 }
 
@@ -47,7 +47,7 @@ const missing: Partial<Record<FieldType, string>> = {
   tags: 'Añade al menos una etiqueta',
 }
 
-/** Said of something typed that gives no value, such as half a date. */
+/** Messages for typed text that has no value, such as half a date. */
 export const unreadable: Partial<Record<FieldType, string>> = {
   'number': 'Escribe un número',
   'date': 'Esta fecha está incompleta o no existe',
@@ -58,7 +58,7 @@ export const unreadable: Partial<Record<FieldType, string>> = {
 /** Browsers take a year typed as "85" for the year 85. */
 const hasWholeYear: Rule<string> = [(day) => /^(19|[2-9]\d)\d\d-/.test(day), 'Escribe el año completo, con sus cuatro cifras']
 
-/** As a text, tags have commas between them, and none inside. */
+/** Gets all tags as one text, with commas between them. No tag contains a comma. */
 const areShortTags: Rule<string> = [
   (tags) => tags.split(',').every((tag) => tag.length <= longestTag),
   `Una etiqueta no puede tener más de ${longestTag} caracteres`,

@@ -1,8 +1,8 @@
-/** For the `focus` of a field: what is typed next takes the place of all that stands there. */
+/** Selects the whole text when a field gets the focus, so that typing replaces it. */
 export function selectWhole({ target }: Event): void {
   if (!(target instanceof HTMLInputElement)) return
   target.select()
-  // Safari takes the selection away when the press that has led here is released.
+  // Safari removes the selection when the mouse button is released.
   const stay = (release: Event) => release.preventDefault()
   target.addEventListener('mouseup', stay, { once: true })
   target.addEventListener('mousedown', () => target.removeEventListener('mouseup', stay), { once: true })

@@ -1,11 +1,11 @@
 /** How the tags of a filter combine: all of them, or any. */
 export type Combination = 'and' | 'or'
 
-/** Said where nothing is found: what hides it may be a filter that was set long ago. */
+/** Returns the active filters as a note for an empty list: an old one may hide what somebody looks for. */
 export const filterNote = (chosen: readonly string[]): string | undefined =>
   (chosen.length ? `Filtros activos: ${chosen.join(', ')}` : undefined)
 
-/** Whether something with these tags passes the filter; one without tags lets everything through. */
+/** True if something with the tags `own` passes the filter. Without `wanted` tags everything does. */
 export function hasTags(
   own: readonly string[] | undefined,
   wanted: readonly string[],

@@ -1,40 +1,37 @@
 import { folded } from '@/both/platform/collation'
 import { isFound, nearestFirst, soughtBy } from '@/both/platform/search'
 
-/** The rules of `DataGrid`, apart from its drawing. */
+/** The rules of `DataGrid`, without its rendering. */
 
 export type GridRow = { _id: string } | { id: string }
 export const rowId = (row: GridRow): string => ('_id' in row ? row._id : row.id)
 
 export interface GridColumn<Row> {
-  /** Names the column, and the slot that draws its cells where text is not enough. */
+  /** Names the column, and the slot that renders its cells where text is not enough. */
   id: string
-  /** A column can be sorted when it has both a header and a value. */
+  /** Columns with both a header and a value can be sorted. */
   header?: string
-  /** What the column is sorted by and searched in: numbers compare as numbers, texts as a Spanish reader sorts them. */
+  /** Returns the value for sorting and searching. Numbers compare as numbers, texts as a Spanish reader sorts them. */
   value?(row: Row): string | number | undefined
-  /** What the cell says, when it is not the value itself: a day for the instant by which it is sorted. */
+  /** Returns the cell's text if it is not the value itself, such as the day of an instant. */
   text?(row: Row): string
-  /** The ids of the trainers whom the text names. Their faces stand before it. */
+  /** Returns the ids of the trainers whom the text names. Their faces stand before it. */
   trainers?(row: Row): readonly string[]
-  /** Of people's names: browsers leave them as they are. */
+  /** For people's names, which browsers must not translate. */
   translate?: 'no'
-  /** Set flush right, so that amounts can be compared. */
+  /** True to align amounts at the right, so that they can be compared. */
   isAmount?: boolean
-  /** Free text, which takes the room that the other columns leave. */
+  /** True for free text, which takes the room that the other columns leave. */
   prose?: boolean
-  /** Left out of the search. */
+  /** True to leave the column out of the search. */
   unsearched?: boolean
-  /** Searched, but never shown. */
+  /** True for a column that is searched, but never shown. */
   hidden?: boolean
-  /**
-   * Where the cell stands in the list that a phone shows: the row's own line, a line under it, its picture, its end, or
-   * nowhere. A cell is a line of text unless said otherwise.
-   */
+  /** The cell's place in a phone's list: the row's title, a line below (the default), its picture, its end or none. */
   phone?: 'title' | 'text' | 'picture' | 'end' | 'none'
-  /** On a phone the line begins with the header, which says what the text is. */
+  /** True if a phone shows the header before the text, to say what it is. */
   labelled?: boolean
-  /** The rows that do without the line there, as it goes without saying. */
+  /** True for rows in which a phone leaves the line out, since it goes without saying. */
   isSpare?(row: Row): boolean
 }
 
@@ -46,14 +43,14 @@ export interface GridSort {
 export const shownText = <Row>({ text, value }: GridColumn<Row>, row: Row): string =>
   text?.(row) ?? String(value?.(row) ?? '')
 
-/** What the search looks through, for each row. */
+/** Returns the searchable text of each row. */
 export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridColumn<Row>[]): string[] {
   const searched = columns.filter(({ unsearched }) => !unsearched)
   return rows.map((row) =>
     folded(searched.map((column) => `${column.value?.(row) ?? ''}\n${column.text?.(row) ?? ''}`).join('\n')))
 }
 
-/** Nearest first by the row's title. */
+/** Returns the rows that match the search. Those whose title is nearest to it come first. */
 export function found<Row>(
   rows: readonly Row[], texts: readonly string[], typed: string, title?: GridColumn<Row>,
 ): readonly Row[] {
@@ -64,7 +61,7 @@ export function found<Row>(
 
 const spanish = new Intl.Collator('es')
 
-/** Rows without a value count as the lowest. */
+/** Returns the rows sorted by a column. Rows without a value count as the lowest. */
 export function sorted<Row>(rows: readonly Row[], { value }: GridColumn<Row>, descending: boolean): Row[] {
   const direction = descending ? -1 : 1
   return rows
@@ -76,7 +73,7 @@ export function sorted<Row>(rows: readonly Row[], { value }: GridColumn<Row>, de
     .map(({ row }) => row)
 }
 
-/** The rows as they are now, each where it stood before; new ones come last. */
+/** Returns the current rows in their former order. New ones come last. */
 export function inTheirPlaces<Row extends GridRow>(before: readonly Row[], now: readonly Row[]): readonly Row[] {
   const left = new Map(now.map((row) => [rowId(row), row]))
   const stayed = before.flatMap((row) => {
@@ -86,7 +83,7 @@ export function inTheirPlaces<Row extends GridRow>(before: readonly Row[], now: 
   return [...stayed, ...left.values()]
 }
 
-/** The numbers of the page links: so many at most, with the current page in their middle where there is room. */
+/** Returns the numbers of the page links: at most `most`, with the current page in the middle where there is room. */
 export function pageLinks(page: number, count: number, most: number): number[] {
   const length = Math.min(most, count)
   const first = Math.max(1, Math.min(page - Math.floor(most / 2), count - length + 1))

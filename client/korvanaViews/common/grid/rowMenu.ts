@@ -1,16 +1,16 @@
 import type { RouteLocationRaw } from 'vue-router'
 
-/** One thing that can be done with a row: it leads to a screen or a file, or does something. */
+/** An entry of a menu, which leads to a screen or a file, or runs an action. */
 export interface MenuEntry {
   text: string
   /** The name of the icon, such as "box-archive". */
   icon?: string
-  /** Marks a step that takes something away. */
+  /** True for an action that takes something away. */
   danger?: boolean
   to?: RouteLocationRaw
-  /** Opens beside the page. */
+  /** An address that opens in a new tab. */
   href?: string
-  /** Hears the press on its link, and may take it over. */
+  /** Called when the link is pressed, and may open it in another way. */
   onFollow?(press: Event): unknown
   run?(): unknown
 }

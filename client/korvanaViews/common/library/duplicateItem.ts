@@ -3,12 +3,12 @@ import { toastError } from '@/client/platform/dialogs/toasts'
 
 interface Duplication {
   done: { title: string; text: string }
-  /** What the log says of a failure. */
+  /** The text that is logged for a failure. */
   failed?: string
   edit(copyId: string): Promise<unknown>
 }
 
-/** Waits for the copy of a library item, says so, and opens it in its editor. */
+/** Waits for the copy of a library's item, reports it, and opens the copy in its editor. */
 export async function duplicateItem(
   copying: Promise<string | undefined>,
   { done, failed, edit }: Duplication,

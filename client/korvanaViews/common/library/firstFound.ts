@@ -9,8 +9,9 @@ interface Finding<Item> {
 }
 
 /**
- * For Enter in a picker's search: picks the first of what it finds, once the server has answered. Each has a search of
- * its own, so whoever types on meanwhile loses none, and they come in the order in which they were confirmed.
+ * Returns the handler for Enter in a picker's search, which picks the first result once the server has answered. Each
+ * press has a search of its own, so that it is not lost if somebody types on, and the results are picked in the order
+ * of the presses.
  */
 export function useFirstFound<Search extends { keyword: string }, Item>(
   search: Readonly<Ref<Search>>,
@@ -18,19 +19,19 @@ export function useFirstFound<Search extends { keyword: string }, Item>(
   pick: (item: Item) => void,
 ): () => void {
   let last = Promise.resolve()
-  /** What is looked for by the text that stands there: impatience adds nothing twice. */
+  /** The pending search for the current text. Until it ends, Enter adds nothing twice. */
   let awaited: Search | undefined
   watch(() => search.value.keyword, () => (awaited = undefined), { flush: 'sync' })
 
   async function pickFirst(meant: Search, before: Promise<void>): Promise<void> {
-    // A picker that closes with the first of them still owes the others.
+    // Detached from the component: a picker that closes with the first result still has to pick the others.
     const scope = effectScope(true)
     const { ready, found } = scope.run(() => find(shallowRef(meant)))!
     await Promise.all([until(() => ready.value), before])
     const [first] = found.value
     scope.stop()
     if (first) pick(first)
-    // Else the list says so.
+    // Only if somebody has typed on. Otherwise the list itself says that nothing was found.
     else if (awaited !== meant) toast(`No se ha encontrado «${meant.keyword.trim()}».`)
     if (awaited === meant) awaited = undefined
   }

@@ -3,11 +3,11 @@ import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import type { Document } from '@/collections/types'
 
-/** The dialog of one item of a collection, or of a new one. */
+/** The dialog for an item of a collection, or for a new one. */
 export function itemDialog<Item extends Document>(dialog: DialogId, collection: { get(id: string): Item | undefined }) {
-  /** "new", an item that the page has, or nothing while the dialog is closed. */
+  /** "new", the id of an item in the cache, or nothing while the dialog is closed. */
   const opened = ref('')
-  /** That of a new one: what was looked for in vain. */
+  /** The name of a new item: the text that was searched for in vain. */
   const name = ref('')
 
   return {
@@ -17,7 +17,7 @@ export function itemDialog<Item extends Document>(dialog: DialogId, collection: 
       return openDialog(dialog)
     },
 
-    /** For the component of the dialog, which shows an item on after it was deleted elsewhere. */
+    /** Called by the component of the dialog. It keeps showing an item that is deleted elsewhere. */
     use() {
       const item = computed<Item | undefined>((last) =>
         collection.get(opened.value) ?? (last && last._id === opened.value ? last : undefined))

@@ -4,6 +4,6 @@ import type { LibraryItem } from '@/collections/library'
 export const isOwn = ({ owner }: Partial<Pick<LibraryItem, 'owner'>>): boolean =>
   owner !== undefined && owner === ownTrainer.value?._id
 
-/** Only its author changes an item of a library, and nobody one of the shared catalogue. */
+/** True if the signed-in trainer is the item's author. Nobody may change the shared catalogue. */
 export const mayEdit = (item: Partial<Pick<LibraryItem, 'owner' | 'public'>>): boolean =>
   !item.public && isOwn(item)

@@ -1,6 +1,6 @@
 import type { Media } from '@/collections/library'
 
-/** An item's media while it is written. It keeps both link and photos: the choice decides only when it is saved. */
+/** An item's media in its form. Both link and photos are kept: the choice between them counts only when it is saved. */
 export interface MediaDraft {
   media: 'video' | 'image' | 'none'
   url: string

@@ -8,14 +8,14 @@ import { leaveFor } from '../screen/back'
 interface Editor<Item> {
   /** The parameter of the route that holds the item's id, or "new". */
   param: string
-  /** Subscribes what brings the item, of which there is no id while a new one is written. */
+  /** Subscribes to the item, and returns whether it is loaded. A new item has no id. */
   fetch(id: Readonly<Ref<string | undefined>>): Readonly<Ref<boolean>>
   find(id: string): Item | undefined
-  /** The route of the list, where an address that names nothing leads. */
+  /** The route of the list, which replaces the address of a missing item. */
   list: RouteName
 }
 
-/** The item that an editor's address names, as it was when it arrived: it is read once for each address. */
+/** Returns the item that an editor's address names, as it was when it arrived. It is read once for each address. */
 export function useOpenedItem<Item>({ param, fetch, find, list }: Editor<Item>) {
   const route = useRoute()
   const router = useRouter()
@@ -26,7 +26,7 @@ export function useOpenedItem<Item>({ param, fetch, find, list }: Editor<Item>) 
   const ready = fetch(computed(() => (wanted.value === 'new' ? undefined : wanted.value)))
   const opened = shallowRef<{ id: string; stored?: Item }>()
 
-  // Whether the item may be changed depends on the trainer's own record.
+  // Waits for the trainer's own record too, which decides whether the item may be changed.
   watch([wanted, ready, ownTrainer], ([id, isReady, trainer]) => {
     if (!id || !trainer || id === opened.value?.id || (id !== 'new' && !isReady)) return
     const stored = find(id)

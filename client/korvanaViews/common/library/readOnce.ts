@@ -5,7 +5,7 @@ import { toast } from '@/client/platform/dialogs/toasts'
 
 type Open = () => { ready: Readonly<Ref<boolean>> }
 
-/** Reads the cache as soon as a subscription has filled it, or has been given up. The page is blocked meanwhile. */
+/** Reads the cache once a subscription has filled it, or `isGivenUp` is true. Meanwhile the page is blocked. */
 export async function readOnce<Found>(open: Open, read: () => Found, isGivenUp = ref(false)): Promise<Found> {
   const scope = effectScope(true)
   try {
@@ -20,8 +20,8 @@ export async function readOnce<Found>(open: Open, read: () => Found, isGivenUp =
 }
 
 /**
- * The same for an item that somebody opens, or tells why there is none. Once the connection is back he has long gone
- * on: it would open over something else.
+ * Like `readOnce`, for an item that somebody opens, or is told why there is none. It gives up without a connection:
+ * once that is back, the item would open over something else.
  */
 export async function readToOpen<Found>(open: Open, read: () => Found, gone: string): Promise<Found | undefined> {
   const found = await readOnce(open, read, isCutOff)

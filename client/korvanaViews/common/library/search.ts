@@ -3,7 +3,7 @@ import { finder, type Named, nearestFirst } from '@/both/platform/search'
 import type { LibraryItem } from '@/collections/library'
 import { type Combination, filterNote, hasTags } from '../fields/tagFilter'
 
-/** What a trainer is looking for in a library, and how much of it he has asked to see. */
+/** A trainer's search in a library, with the number of items to show. */
 export interface Search {
   keyword: string
   withCatalogue: boolean
@@ -19,13 +19,16 @@ export const newSearch = (): Search =>
 
 export const isNarrowed = ({ keyword, tags }: Search): boolean => keyword.trim() !== '' || tags.length > 0
 
-/** Without the catalogue, only the team's own are found. */
+/** Returns the active filters as a text for an empty list. Without the catalogue, only the team's items are found. */
 export const filterOf = ({ tags, withCatalogue }: Search): string | undefined =>
   filterNote([...tags, ...(withCatalogue ? [] : ['sin la biblioteca de Korvana'])])
 
 type Item = Pick<LibraryItem, '_id' | 'public' | 'removed'> & Named & { tags?: string[]; createdAt?: string }
 
-/** The cache also holds what earlier searches and other screens have brought, so the page asks as the server does. */
+/**
+ * Returns the cached items that match a search. The cache also has those of earlier searches and other screens, so the
+ * page filters them like the server.
+ */
 export function foundInLibrary<T extends Item>(
   search: Search,
   cached: readonly T[],

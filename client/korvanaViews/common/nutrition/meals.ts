@@ -1,4 +1,4 @@
-/** Whole names bring them onto clients' devices. */
+/** Whole addresses, since the build searches the code for them to list the pictures that clients' devices store. */
 export const mealPictures = {
   breakfast: '/img/meals/breakfast.webp',
   snack: '/img/meals/snack.webp',
@@ -7,7 +7,7 @@ export const mealPictures = {
   plate: '/img/meals/plate.webp',
 }
 
-/** The soft ground that each stands on. */
+/** The background colours of the meals. */
 export const mealGrounds = {
   breakfast: '#fdeecb',
   snack: '#fde3dd',
@@ -25,5 +25,5 @@ const words: [RegExp, MealKind][] = [
   [/entren|batido/i, 'shake'],
 ]
 
-/** Trainers name meals as they like: those without a known word are a plate. */
+/** Returns the kind of a meal by its name. Trainers choose the names: those without a known word are a plate. */
 export const mealKind = (name = ''): MealKind => words.find(([word]) => word.test(name))?.[1] ?? 'plate'

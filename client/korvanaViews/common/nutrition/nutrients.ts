@@ -1,7 +1,7 @@
 import { macroShare, totalNames } from '@/both/nutrition/planFigures'
 import type { ValuesPlan } from '@/collections/nutrition'
 
-/** How the nutrients are called, and the colours by which they are known. */
+/** The names of the nutrients, and the colours by which they are known. */
 export const nutrients = {
   protein: { name: 'Proteinas', color: '#3fbf6a' },
   carbs: { name: 'Carbohidratos', color: '#35aeea' },
@@ -9,7 +9,7 @@ export const nutrients = {
   fiber: { name: 'Fibra', color: '#a583e0' },
 }
 
-/** The figures of a food in the table of a meal. */
+/** The columns of a meal's table with the figures of each food. */
 export const mealColumns = [
   { nutrient: 'energy', header: 'Calorías (kcal)' },
   { nutrient: 'protein', header: 'Proteinas (g)' },
@@ -18,7 +18,7 @@ export const mealColumns = [
   { nutrient: 'fiber', header: 'Fibra (g)' },
 ] as const
 
-/** A figure as it is read: "120.00 g (48%)". Fibre has no share of the energy. */
+/** Returns a figure as it is shown: "120.00 g (48%)". Fibre has no share of the energy. */
 export function figureOf(nutrient: keyof typeof nutrients, amount: number | string, energy: number | string) {
   const percentage = nutrient === 'fiber' ? undefined : macroShare(nutrient, amount, energy)
   return { nutrient, grams: `${amount} g`, percentage, share: percentage === undefined ? '' : `(${percentage}%)` }
@@ -26,7 +26,7 @@ export function figureOf(nutrient: keyof typeof nutrients, amount: number | stri
 
 const summarised = [['carbs', 'Carbs'], ['protein', 'Proteinas'], ['fat', 'Grasas'], ['fiber', 'Fibra']] as const
 
-/** The totals of a plan. */
+/** Returns the totals of a plan as they are shown. */
 export const summaryOf = (totals: ValuesPlan) =>
   summarised.map(([nutrient, label]) =>
     ({ label, ...figureOf(nutrient, totals[totalNames[nutrient]], totals.currentEnergy) }))

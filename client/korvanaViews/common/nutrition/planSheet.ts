@@ -4,11 +4,11 @@ import type { NutritionPlan } from '@/collections/nutrition'
 import { mailSheet, type Sheet } from '../sheets/sheets'
 import printBasicNutritionPlan from './printBasicNutritionPlan.vue'
 
-/** By default the sheet that a client gets: grams only. */
+/** Returns the sheet of a plan. By default it is the client's, with grams only. */
 export const sheetOf = (plan: NutritionPlan, form: { headed?: boolean; macros?: boolean } = {}): Sheet =>
   ({ id: 'printnutritionplan', title: plan.name, content: h(printBasicNutritionPlan, { plan, ...form }) })
 
-/** Asks, and mails the plan to the client: a trainer to one of his, a client to himself. */
+/** Mails a plan to its client, after a question. Trainers send it to one of their clients, clients to themselves. */
 export function mailPlanSheet(plan: NutritionPlan, clientId: string): Promise<boolean> {
   const text = ownClient.value
     ? 'Recibirá un correo electrónico con su plan nutricional, que podrá imprimir'

@@ -4,7 +4,7 @@ import { Recipes } from '@/client/platform/collections'
 
 export const noRecipePicture = '/img/no_video_recipe.jpg'
 
-/** The tags that a page's filter offers. It loses none, so that a chosen tag outlasts a search that hides it. */
+/** Returns the tags for the filter of a page. None is removed, so that a chosen tag outlasts a search that hides it. */
 export const useRecipeTags = (): Readonly<Ref<string[]>> =>
   computed((before = []) =>
     [...new Set([...before, ...inOrder(Recipes.find(), 'name').flatMap(({ tags }) => tags ?? [])])])

@@ -3,7 +3,10 @@ import { toastError } from '@/client/platform/dialogs/toasts'
 import { isPhoneApp } from '@/client/platform/phone/phone'
 import { openOutside } from './openOutside'
 
-/** For the press on a document's link: the phone app hands it to the phone's browser, where nobody is signed in. */
+/**
+ * Called when a document's link is pressed. The phone app opens it in the phone's browser, where nobody is signed in,
+ * so the address needs a pass.
+ */
 export async function openDocument(press: Event, docId: string, { download = false } = {}): Promise<void> {
   if (!isPhoneApp()) return
   press.preventDefault()

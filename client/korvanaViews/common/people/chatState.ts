@@ -1,6 +1,6 @@
 import { declareState, persistent } from '@/client/platform/state'
 
 export const chatState = declareState({
-  /** The id of the partner with whom the chat is open. All else about him the chat finds by itself. */
+  /** The id of the person whose conversation is open. The chat looks up everything else. */
   'selected-chat': persistent<string>(),
 })

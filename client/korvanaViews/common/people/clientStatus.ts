@@ -2,10 +2,10 @@ import type { ClientSubscription } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
 import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What a trainer reads of a client's plan, in one or two lines. */
+/** One of the one or two lines that tell a trainer the status of a client's plan. */
 export interface StatusLine {
   text: string
-  /** The class that colours the line; a status that is not known here is shown as it is. */
+  /** The class that colours the line. An unknown status has none, and is shown as it is. */
   style?:
     | 'subscriptionStatusActive'
     | 'subscriptionStatusGuest'
@@ -15,7 +15,7 @@ export interface StatusLine {
     | 'subscriptionStatus2'
     | 'subscriptionStatus4'
     | 'archiveStatus'
-  /** What a press on the line is for. */
+  /** What a press on the line does: it opens the client's information, or archives the client. */
   leadsTo?: 'information' | 'archive'
 }
 

@@ -1,7 +1,4 @@
-/**
- * The health questionnaire that every client answers at the sign-up with "si" or "no": `parQ` keeps the answers in this
- * order.
- */
+/** The health questionnaire that every client answers at sign-up, with "si" or "no". `parQ` has the same order. */
 export const healthQuestions = [
   '¿Alguna vez te ha diagnosticado un médico una enfermedad cardiaca, recomendandote '
   + 'que solo hagas actividad física supervisada por personal sanitario?',

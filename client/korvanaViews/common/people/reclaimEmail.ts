@@ -3,8 +3,8 @@ import { busyAsk } from '@/client/platform/connection/calls'
 import { confirm } from '@/client/platform/dialogs/alerts'
 
 /**
- * Takes an address back from whoever else has signed up with it, and tells whether it is free now. Only its owner reads
- * the mail that does so: the one with an invitation, whose proof is given, or another that is sent.
+ * Takes an email back from an account that somebody else has opened with it, and returns whether it is free now. Only a
+ * mail to this email proves whose it is. An invitation's mail brings the `proof`. Without one, another mail is sent.
  */
 export async function reclaimEmail(email: string, proof?: string): Promise<boolean> {
   if (!proof) {
@@ -16,7 +16,7 @@ export async function reclaimEmail(email: string, proof?: string): Promise<boole
   return attempt(busyAsk('disownEmail', email, proof), success)
 }
 
-/** Asked before an account loses its address, since whoever has opened it himself would not get in again. */
+/** Asks before an account loses its email: users who have opened that account themselves could not sign in again. */
 export const isOfSomebodyElse = (): Promise<boolean> => confirm({
   text: 'La cuenta que ya tiene tu email lo perderá, y nadie podrá entrar en ella.',
   confirmText: 'No es mía: quitarle mi email',

@@ -1,9 +1,9 @@
-/** The square of pixels in which a logo is looked at, whatever its shape. */
+/** Pixels. The width and height to which a logo of any shape is scaled for these checks. */
 export const looked = 64
 
 const channels = (pixels: Uint8ClampedArray, at: number) => [...pixels.subarray(4 * at, 4 * at + 4)]
 
-/** Whether nothing of it would be seen on white. */
+/** True if nothing of the logo would be visible on white. */
 export function isPale(pixels: Uint8ClampedArray): boolean {
   for (let at = 0; at < looked ** 2; at++) {
     const [red = 0, green = 0, blue = 0, alpha = 0] = channels(pixels, at)
@@ -13,8 +13,8 @@ export function isPale(pixels: Uint8ClampedArray): boolean {
 }
 
 /**
- * The share of a very tall logo that its mark takes at the top, with as much room under it as above. There is none
- * where no gap parts it from the words below.
+ * Returns the share of a very tall logo's height that its mark takes at the top, with as much space below as above.
+ * Nothing if no gap separates the mark from the text below.
  */
 export function markOf(pixels: Uint8ClampedArray, { width, height }: { width: number; height: number }) {
   if (height < 1.7 * width) return undefined

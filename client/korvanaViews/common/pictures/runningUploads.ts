@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** The uploads of an editor's picture slots, which its save waits for. */
+/** The pending uploads of an editor's picture slots, for which saving waits. */
 export function useRunningUploads<Slot>() {
   /** The latest upload of each slot, while it runs. */
   const running = new Map<Slot, Promise<string | undefined>>()
@@ -13,7 +13,7 @@ export function useRunningUploads<Slot>() {
     if (running.get(slot) === upload) running.delete(slot)
   }
 
-  /** Waits for the uploads under way, and tells whether all of them have arrived in an editor that is still open. */
+  /** Waits for the pending uploads. Returns whether all have succeeded, and the editor is still open. */
   async function uploaded(): Promise<boolean> {
     while (running.size) if ((await Promise.all(running.values())).includes(undefined)) return false
     return !isGone

@@ -3,7 +3,7 @@ import type { FreeActivityPayload } from '@/collections/calEvents'
 
 const told = (figure: string | undefined, unit: string) => (figure ? withComma(figure) + unit : '')
 
-/** The figures of a free activity. What was left empty has no line, nor have seconds alone. */
+/** Returns the figures of a free activity. Empty ones are left out, and so is a duration of seconds alone. */
 export function activityFigures(
   { effort, distance, calories, timeHour, timeMinute, timeSecond }: Partial<FreeActivityPayload>,
   beforeUnits: '' | ' ' = '',

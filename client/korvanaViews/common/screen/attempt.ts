@@ -2,13 +2,13 @@ import { alertMessage, alertTimed, type Outcome } from '@/client/platform/dialog
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { reasonOf } from '@/client/platform/reason'
 
-/** Tells in an alert why something failed, and logs the error. */
+/** Shows in an alert why something failed, and logs the error. */
 export function alertError(error: unknown): void {
   console.error(error)
   void alertMessage({ text: reasonOf(error), icon: 'error' })
 }
 
-/** Waits for a call and says how it went; tells whether it went well. */
+/** Waits for a call, reports its outcome, and returns whether it has succeeded. */
 export async function attempt(
   call: Promise<unknown>,
   success: Outcome,

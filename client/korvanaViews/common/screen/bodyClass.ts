@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 
 const wearers = new Map<string, number>()
 
-/** The body has the class as long as any component that asked for it is shown. */
+/** Gives the body a class while any component that uses it is shown. */
 export function useBodyClass(name: string): void {
   function count(change: number): void {
     const now = (wearers.get(name) ?? 0) + change

@@ -1,8 +1,8 @@
 import { type Ref, ref, watch } from 'vue'
 
 /**
- * For the `aria-live` of a text: it is read aloud as it changes. What is live all the time is read again whenever it
- * comes into reach, as with each dialog that closes.
+ * Returns the `aria-live` of a text that is to be read aloud when it changes. A text that is always live would be read
+ * again whenever it becomes reachable, as after each dialog that closes.
  */
 export function liveOnChange(text: () => unknown): Ref<'polite' | 'off'> {
   const live = ref<'polite' | 'off'>('off')

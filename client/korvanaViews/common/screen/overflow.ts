@@ -3,7 +3,7 @@ import { onBeforeUnmount, onMounted, onUpdated, reactive, type Ref } from 'vue'
 /** Runs `measure` whenever the box or one of its children may have another size. */
 export function onResized(box: Readonly<Ref<HTMLElement | null>>, measure: (element: HTMLElement) => void): void {
   let frame = 0
-  // In the next frame: what is measured may change a size again, which an observer must not do itself.
+  // In the next frame: `measure` may change a size, which the callback of a ResizeObserver must not do.
   const observer = new ResizeObserver(() => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(() => box.value && measure(box.value))
@@ -18,7 +18,7 @@ export function onResized(box: Readonly<Ref<HTMLElement | null>>, measure: (elem
   onBeforeUnmount(() => observer.disconnect())
 }
 
-/** Whether a box that scrolls holds more before and after what is in sight. */
+/** Returns whether a box that scrolls has more content before and after its visible part. */
 export function useOverflow(box: Readonly<Ref<HTMLElement | null>>, axis: 'x' | 'y') {
   const more = reactive({ before: false, after: false })
 
@@ -26,7 +26,7 @@ export function useOverflow(box: Readonly<Ref<HTMLElement | null>>, axis: 'x' | 
     const [passed, hidden] = axis === 'x'
       ? [element.scrollLeft, element.scrollWidth - element.clientWidth]
       : [element.scrollTop, element.scrollHeight - element.clientHeight]
-    // Positions come in fractions of a pixel, sizes do not.
+    // Positions can have fractions of a pixel, sizes are rounded.
     more.before = passed > 1
     more.after = passed < hidden - 1
   }

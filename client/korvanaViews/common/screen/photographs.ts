@@ -1,4 +1,7 @@
-/** Things that were photographed, by the icons that stand for them. Whole names bring them onto clients' devices. */
+/**
+ * The photos of things, and the icons that they replace. Whole addresses, since the build searches the code for them to
+ * list the pictures that clients' devices store.
+ */
 const photographs = {
   '/img/objects/bag.webp': 'bag-shopping cart-shopping',
   '/img/objects/bowl.webp': 'utensils bowl-food book-open',

@@ -6,8 +6,8 @@ import { declareState, temporary } from '@/client/platform/state'
 const kept = declareState({ 'remembered/*': temporary<string>() })
 
 /**
- * A `ref` of plain data that is as it was left when one comes back to the screen: a tab, a filter. It lasts until a
- * reload or a sign-out. What stands in a dialog begins anew.
+ * Returns a `ref` of plain data, such as a tab or a filter, that keeps its value when somebody leaves the screen and
+ * comes back. A reload or a sign-out resets it. In a dialog it always begins with `initial`.
  */
 export function remembered<Value>(name: string, initial: Value): Ref<Value> {
   const key = `remembered/${useRoute().path} ${name}` as const

@@ -2,19 +2,19 @@ import type { RouteLocationRaw } from 'vue-router'
 
 /** A tab of a `TabBar`: it shows a pane of the screen, or leads `to` another screen. */
 export interface Tab<Name extends string = string> {
-  /** What the bar's model holds while the tab is the active one, and the id of its pane. */
+  /** The id of the tab's pane, and the value of the bar's model while the tab is active. */
   pane: Name
   text: string
-  /** Of the tab itself, where it is not named after its pane. `tabPanel` is then given it too. */
+  /** The tab's own id, if it is not named after its pane. `tabPanel` then needs it too. */
   id?: string
   to?: RouteLocationRaw
   /** The name of an icon before the text. */
   icon?: string
   count?: number
-  /** There is something new behind the tab. */
+  /** True if there is something new behind the tab. */
   news?: boolean
 }
 
-/** Ties a pane to its tab: `<div v-show="shown === 'plans'" v-bind="tabPanel('plans')">`. */
+/** Connects a pane to its tab: `<div v-show="shown === 'plans'" v-bind="tabPanel('plans')">`. */
 export const tabPanel = (pane: string, tabId = `${pane}-tab`) =>
   ({ 'id': pane, 'role': 'tabpanel', 'aria-labelledby': tabId })

@@ -1,4 +1,4 @@
 import { useBodyClass } from './bodyClass'
 
-/** For a screen that uses the whole width, with margins of its own: the layout's are gone while it is shown. */
+/** Removes the layout's margins while a screen is shown that uses the whole width, with margins of its own. */
 export const useWholeWidth = (): void => useBodyClass('layout-h-nm')

@@ -3,21 +3,21 @@ type Passage =
   | { type: 'list'; isNumbered: boolean; items: ListItem[] }
 
 interface ListItem {
-  /** As it was typed, in a numbered list. */
+  /** The number as it was typed, in a numbered list. */
   number?: string
   amount?: string
   text: string
 }
 
-/** A line of dashes is none. */
+/** Matches an item of a list. A line of dashes is none. */
 const item = /^(?:[-–•·]\s*|[*—]\s+|(\d{1,2})[.)]\s+)([^\s–—•·-].*)$/
-/** Neither a part of a phone number, nor of "12:30" or "3x10". */
+/** Matches the amount before an item, but no part of a phone number, of "12:30" or of "3x10". */
 const amount = /^(?:\d+(?:[.,/–-]\d+)*|[½¼¾])(?:\s?(?:kg|gr?|mg|ml|cl|l)(?=\s|$)|%|(?=\s+[^\s\d½¼¾]|$))/
 
-/** Without the end of a sentence. */
+/** Matches a short line that does not end like a sentence. */
 const title = /^.{0,58}[^.,;!?]$/
 
-/** A short line above a list is its heading, unless the list or a sentence goes on there. */
+/** True for a short line with a colon at its end or a list below, unless a sentence or the list goes on there. */
 function isHeading(line: string, before = '', after = ''): boolean {
   if (line.endsWith(':')) return line.length < 60
   const [next, number = '1'] = item.exec(after) ?? []
@@ -25,7 +25,7 @@ function isHeading(line: string, before = '', after = ''): boolean {
   return !!next && !goesOn && title.test(line)
 }
 
-/** What somebody has typed with dashes and numbers, as a recipe: its headings, lists and paragraphs. */
+/** Returns the headings, lists and paragraphs of a text that was typed with dashes and numbers, such as a recipe. */
 export function passagesOf(written: string): Passage[] {
   const passages: Passage[] = []
   const lines = written.split('\n').map((line) => line.trim())

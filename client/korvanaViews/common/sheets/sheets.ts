@@ -9,35 +9,35 @@ import { brandTrainer } from '@/imports/startup/client/helpers/template/logos'
 import { whyUnmailed } from '../people/unmailed'
 import { attempt } from '../screen/attempt'
 
-/** What leaves the app, on paper or in a mail. It is drawn when it is asked for: no screen has to hold it. */
+/** A document to print or to mail. It is rendered only when it is needed, outside of any screen. */
 export interface Sheet {
-  /** Of its element while it is printed. */
+  /** The id of its element while it is printed. */
   id: string
   /** The subject of the mail, and the name that a browser proposes for the PDF. */
   title: string
   /** A `SheetFrame` around tables with inline styles. */
   content: VNode
-  /** What it waits for, a short while: the records of its pictures. */
+  /** Resolves once the records of its pictures are loaded. The sheet waits for that only a short while. */
   ready?: Promise<unknown>
 }
 
 interface Mailing {
   clientId: string
-  /** What the question says under its title. */
+  /** The text of the question before the sheet is mailed. */
   text: string
   title?: string
-  /** Said once it has gone. */
+  /** The message once the sheet was mailed. */
   sent: string
-  /** The trainer's permission that a client needs to ask for it; that for workouts unless given. */
+  /** The trainer's permission that a client needs to request the mail, by default that for workouts. */
   kind?: 'workout' | 'nutriPlan'
 }
 
-/** For whom a sheet is made: the signed-in trainer, or the signed-in client's. */
+/** Returns the trainer on a sheet: the signed-in one, or the signed-in client's. */
 export const sheetTrainer = () => ownTrainer.value ?? brandTrainer()
 
-/** While a sheet is laid out: takes it away. Not every browser tells of the end of a print. */
+/** Removes the sheet that is laid out for printing, if there is one. Not every browser reports the end of a print. */
 let endPrint: (() => void) | undefined
-// The next person at this device must not print it.
+// The next person at this device must not print the sheet.
 onLogout(() => endPrint?.())
 
 export async function printSheet(sheet: Sheet): Promise<void> {
@@ -48,7 +48,7 @@ export async function printSheet(sheet: Sheet): Promise<void> {
   print()
 }
 
-/** While the screen is there, the browser's own print command gives this sheet of it, if there is one. */
+/** Lets the browser's own print command print this sheet while the screen is shown, if `sheetOf` returns one. */
 export function usePrintedSheet(sheetOf: () => Sheet | undefined): void {
   function prepare(): void {
     const sheet = endPrint ? undefined : sheetOf()
@@ -72,12 +72,12 @@ function layOut(sheet: Sheet): HTMLElement {
     render(null, paper)
     paper.remove()
   }
-  // On phones `print` returns before the page has been read.
+  // Removes the sheet after printing. On phones `print` returns before the page has been read.
   addEventListener('afterprint', endPrint = end)
   return paper
 }
 
-/** Asks, and mails the sheet to the client. Tells whether it has gone. */
+/** Mails the sheet to the client, after a question. Returns whether it was sent. */
 export async function mailSheet(sheet: Sheet, mailing: Mailing): Promise<boolean> {
   const { clientId, title = 'Imprimir Rutina', text, sent, kind } = mailing
   const hindrance = whyUnmailed(clientId)
@@ -96,6 +96,6 @@ function markupOf({ content }: Sheet): string {
   return markup
 }
 
-/** A picture that does not come holds no sheet back. */
+/** Waits for four seconds at most: a picture that does not load must not hold up a sheet. */
 const inTime = (awaited: Promise<unknown> | undefined) =>
   Promise.race([awaited, new Promise((resolve) => setTimeout(resolve, 4000))])

@@ -12,9 +12,9 @@ export const cardioActivities: readonly { value: CardioActivity; label: string }
   { value: 'General', label: 'Otro' },
 ]
 
-/** What `CardioFields` holds. */
+/** The values of `CardioFields`. */
 export interface CardioDraft extends CardioGoal {
-  /** Of an activity that is not in the list. */
+  /** The name of an activity that is not in the list. */
   otherName: string
 }
 

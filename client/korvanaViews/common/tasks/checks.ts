@@ -3,7 +3,7 @@ const checks = [
   { type: 'bodyPhoto', title: 'Fotos de progreso' },
 ] as const
 
-/** Which of the client's own records are asked for. */
+/** The records that a client is asked for: metrics, photos, or both. */
 export type Checks = Record<(typeof checks)[number]['type'], boolean>
 
 export const tickedOf = (ticked: Checks) => checks.filter(({ type }) => ticked[type])

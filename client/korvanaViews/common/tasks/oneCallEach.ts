@@ -3,8 +3,8 @@ import { busy } from '@/client/platform/dialogs/busy'
 import { reasonOf } from '@/client/platform/reason'
 
 /**
- * For what the server does not take in one call: sends one for each date or task, all at once, and waits for every
- * answer. It fails when any did, and then says how many were saved.
+ * Sends one call for each date or task, where the server does not take them in a single one. All are sent at once. If
+ * any fails, this throws an error after the last answer, which says how many were saved.
  */
 export async function oneCallEach<Item>(items: readonly Item[], send: (item: Item) => Promise<unknown>): Promise<void> {
   const answers = await busy(Promise.allSettled(items.map(send)))

@@ -1,6 +1,6 @@
 import { declareState, temporary } from '@/client/platform/state'
 
-/** What the trainer last looked for in his library while planning, be it for a calendar or for a program. */
+/** The trainer's last searches in the library while planning, for a calendar or for a program. */
 export const taskState = declareState({
   searchWorkout: temporary<string>(),
   searchProgram: temporary<string>(),

@@ -2,7 +2,7 @@ import { type CardioDraft, newCardio } from './cardio'
 import type { Checks } from './checks'
 import { enteredOf, newSession, type SessionDraft } from './session'
 
-/** What a dialog for new tasks holds. Only what its open section says becomes a task. */
+/** The values of a dialog for new tasks. Only those of the open section become a task. */
 export interface TaskDraft<Section> {
   section?: Section
   workoutId?: string
@@ -14,6 +14,6 @@ export interface TaskDraft<Section> {
 export const newTask = <Section>(session = newSession()): TaskDraft<Section> =>
   ({ cardio: newCardio(), checks: { bodyStats: true, bodyPhoto: true }, session })
 
-/** To unfold a section is to look at it. */
+/** Returns what a person has entered. Opening a section does not count. */
 export const enteredOfTask = <Task extends TaskDraft<unknown>>(task: Task): Task =>
   ({ ...task, section: undefined, session: enteredOf(task.session) })

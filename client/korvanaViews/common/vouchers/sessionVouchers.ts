@@ -1,14 +1,14 @@
 import type { SessionVoucher } from '@/collections/clients'
 import { formatTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What trainers and trainees read of a pack of sessions. The size of a pack is stored as it was typed. */
+/** Figures of a pack of sessions, as trainers and clients read them. The size of a pack is stored as it was typed. */
 
 type Counts = Pick<SessionVoucher, 'sessions' | 'consumedSessions'>
 
 export const sessionsLeft = ({ sessions, consumedSessions }: Counts): number => Number(sessions) - consumedSessions
 export const isUsedUp = (voucher: Counts): boolean => sessionsLeft(voucher) === 0
 
-/** The share that has been used, in per cent. */
+/** Returns the used share in per cent. */
 export const usedShare = ({ sessions, consumedSessions }: Counts): number =>
   Math.min(100, (100 * consumedSessions) / (Number(sessions) || 1))
 
@@ -17,7 +17,7 @@ interface Expiry {
   isPast: boolean
 }
 
-/** A voucher can be used on its last day, and an expired one still works: only what is said of it changes. */
+/** Returns what is said of a voucher's expiry. It is valid on its last day, and can still be used after that. */
 export function expiryOf({ expirationDate }: Pick<SessionVoucher, 'expirationDate'>, today: string): Expiry {
   if (!expirationDate) return { text: 'Sin caducidad', isPast: false }
   const isPast = expirationDate < today

@@ -3,5 +3,5 @@ import { pictureOf } from '../library/media'
 
 export const noPicture = '/img/no_video.jpg'
 
-/** A photo shows once `allExercisesImages` brings it. */
+/** Returns the picture of an exercise. A photo appears once `allExercisesImages` has loaded its record. */
 export const exerciseImage = (exercise: Illustrated): string | undefined => pictureOf(mediaOf(exercise), noPicture)

@@ -7,7 +7,7 @@ import printBasicViewWorkouts from './printBasicViewWorkouts.vue'
 
 export const printWorkoutSheet = (workout: WorkoutCopy): Promise<void> => withSheet(workout, printSheet)
 
-/** Asks, and mails the workout to the client: a trainer to one of his, a client to himself. */
+/** Mails a workout to its client, after a question. Trainers send it to one of their clients, clients to themselves. */
 export function mailWorkoutSheet(workout: WorkoutCopy, clientId: string): Promise<boolean> {
   const text = ownClient.value
     ? 'Recibirá un correo electrónico con su entrenamiento, que podrá imprimir'

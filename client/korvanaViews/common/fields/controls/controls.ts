@@ -10,9 +10,9 @@ import SelectBox from './SelectBox.vue'
 import TextInput from './TextInput.vue'
 import TickBox from './TickBox.vue'
 
-/** Several controls under one label. */
+/** Types with several controls under one label. */
 export const groups: readonly FieldType[] = ['radios', 'segments', 'checkboxes']
-/** The label stands beside the control. */
+/** Types whose label stands beside the control. */
 export const ticks: readonly FieldType[] = ['checkbox', 'switch']
 
 interface Described {
@@ -27,7 +27,7 @@ interface Described {
   max?: number | string
 }
 
-/** What draws a field of each type, and what it has to know. */
+/** Returns the component of a field, and its props. */
 export function controlOf(field: Described): { is: Component; props?: object } {
   const { type, label, options = [], unit, asText, integer, thousands, min, max } = field
   if (groups.includes(type)) return { is: ChoiceGroup, props: { type, options } }
@@ -47,7 +47,7 @@ export function controlOf(field: Described): { is: Component; props?: object } {
     case 'tags':
       return { is: TagInput, props: { label } }
     case 'date':
-      // Without a last day, browsers wait for a year of six digits.
+      // Without `max`, browsers expect a year of six digits.
       return { is: TextInput, props: { type, min, max: max || '9999-12-31', placeholder: 'aaaa-mm-dd' } }
     default:
       return { is: TextInput, props: { type, min, max } }
