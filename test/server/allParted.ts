@@ -1,4 +1,4 @@
 import { parting } from '@/server/platform/database/documents/history'
 
-// Few tests make a record of years: so each is stored as one.
+// Gives every record a history column, which otherwise only long ones have: few tests create any of those.
 parting.from = 0

@@ -1,6 +1,6 @@
 import { startLine } from '../line'
 
-/** A way of its own to the database of this test file; `address` is what a server is given for it. */
+/** Starts a proxy for the database of this test file, which can fail. Servers get its `address` as their database. */
 export async function databaseLine() {
   const { pathname, searchParams } = new URL(process.env.TEST_DATABASE_URL!)
   const line = await startLine(`${searchParams.get('host')}/.s.PGSQL.5432`)

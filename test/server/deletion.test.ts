@@ -9,7 +9,7 @@ import { testPage, testServer } from './support'
 
 const stripe = await testStripe('calm')
 
-it('Whom the operator deletes is forgotten: a client, a collaborator, and an owner with the whole studio', async () => {
+it('The operator can delete all data of a client, a collaborator, and an owner with the whole studio', async () => {
   const server = await testServer({ ...stripe.environment, MAIL_URL: '' })
   onTestFinished(server.close)
   const { services, services: { db, database }, folder } = server
@@ -17,7 +17,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
   const tables = await database.query<{ name: string }>(
     `SELECT relname AS name FROM pg_class WHERE relkind = 'r' AND relnamespace = 'public'::regnamespace`)
 
-  /** The tables in which any of these words stands. */
+  /** Returns the tables that contain any of these words. */
   async function naming(...words: string[]): Promise<string[]> {
     const found: string[] = []
     for (const { name } of tables) {
@@ -55,7 +55,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
   expect(await remove(' XIRINGA@example.com')).toEqual([
     'Marta Ruiz, cliente de Laura Vidal, con todo lo suyo', 'Suscripciones que se cancelan ahora: 1',
   ])
-  // What a call was answered is remembered for a month, for whoever has made it.
+  // Only the stored answers of calls still contain them. They are kept for a month, for the caller who repeats a call.
   expect(await naming('xiringa', 'marta', marta._id, marta.userId, subscription)).toEqual(['calls'])
   expect(mailsTo('xiringa@example.com', folder)).toMatchObject([{ subject: 'Tu cuenta se ha eliminado' }])
   await expect.poll(() => hers.cache.collection('accounts').find()).toEqual([])
@@ -65,7 +65,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
   expect(await naming(member, diego.userId)).toEqual([])
   expect(await db.workouts.count({ team: laura._id })).toBeGreaterThan(0)
 
-  // Who is just paying for a place has no record yet.
+  // A visitor who is paying for a place has an account, but no client record yet.
   const newcomer = { email: 'eva@example.com', emailKey: 'eva@example.com', roles: [], logins: [] }
   const { _id: accountId } = await db.accounts.insert(newcomer as never)
   const order = await db.orders.insert({ state: 'open', accountId } as never)
@@ -74,7 +74,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
   await remove(newcomer.email)
   expect(await db.accounts.get(accountId)).toBeUndefined()
 
-  // Another studio has written a link to hers, and all use what she has given to the catalogue.
+  // Another studio has a link to hers in a text, and all studios use what she has given to the catalogue. Both remain.
   const link = { name: 'Yoga', description: `Mirad http://localhost/${laura._id}`, team: 'another studio' }
   const others = await db.videoSessions.insert(link as never)
   const picture = (await db.Images.findOne({ 'meta.team': laura._id }))!._id
@@ -83,7 +83,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
   const shared = await db.programs.insert(given as never)
   const javier = (await db.clients.findOne({ 'personalData.email': 'javier@cliente.example' }))!
 
-  // Whose plan has just ended could buy it again, and nobody would ever end that.
+  // Logins have to end first: a client whose plan was just cancelled could buy it again, and nobody would cancel that.
   await enter('javier@cliente.example')
   const loginsLeft = new Set<Promise<number | undefined>>()
   stripe.trouble(() => {
@@ -91,7 +91,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
     return undefined
   })
 
-  // One that has broken off is finished by the next, which still writes to everybody.
+  // A deletion that was interrupted is completed by the next one, which still writes to all clients.
   const clients = (await db.clients.find({})).map(({ personalData: { email } }) => email).sort()
   const { removeAll } = db.programs
   db.programs.removeAll = () => Promise.reject(new Error('No space'))
@@ -106,7 +106,7 @@ it('Whom the operator deletes is forgotten: a client, a collaborator, and an own
   expect(await db.videoSessions.get(others._id)).toMatchObject(link)
   expect(await db.programs.get(shared._id)).toMatchObject({ ownerName: 'Korvana', program })
   expect(readdirSync(`${folder}/files`).every((name) => name.startsWith(picture))).toBe(true)
-  // Nobody goes on paying, or could be made to.
+  // Nobody pays any longer, and no card is left that could be charged.
   const desk = stripe.platform.desk(laura.paymentsData!.stripe_user_id!)
   expect(desk.all('subscription').filter(({ status }) => status !== 'canceled')).toEqual([])
   expect(desk.all('payment_method').filter(({ customer }) => customer)).toEqual([])

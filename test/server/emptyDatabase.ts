@@ -16,7 +16,7 @@ const dumping = `
     parentPort.postMessage(await dump.bytes())
   })`
 
-/** Initialising an embedded database takes seconds: it is done once, and each test server starts from a copy. */
+/** Creates one empty embedded database, of which each test server gets a copy. To create one takes seconds. */
 export default function dumpEmptyDatabase(): () => Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-empty-'))
   const file = join(folder, 'database.tar')

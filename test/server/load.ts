@@ -3,13 +3,13 @@ import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database, Row } from '@/server/platform/database/engines/database'
 
-/** What no compression makes small. */
+/** Returns random text, which cannot be compressed. */
 export const noise = (length: number) => randomBytes(length).toString('base64').slice(0, length)
 
 export const megabytesIn = (folder: string) => readdirSync(folder, { recursive: true, encoding: 'utf8' })
   .reduce((sum, file) => sum + statSync(join(folder, file)).size, 0) / 1e6
 
-/** How much the database looks at to answer what is asked meanwhile. A busy machine changes nothing about that. */
+/** Returns how many blocks the database reads for queries during `act`. Unlike time, this does not depend on load. */
 export async function blocksReadFor(database: Database, act: () => Promise<unknown>): Promise<number> {
   let blocks = 0
   const counting = ({ query }: Pick<Database, 'query'>): Database['query'] => async (sql, values) => {

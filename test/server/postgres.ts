@@ -19,8 +19,8 @@ export default async function startPostgres(project: TestProject): Promise<() =>
 }
 
 /**
- * A PostgreSQL server for this process alone: it listens on a socket in its own folder, and both go afterwards. The
- * settings given replace those of the tests.
+ * Starts a PostgreSQL server for this process alone, on a socket in a folder of its own, which is deleted in the end.
+ * `given` replaces settings of the tests.
  */
 export async function runPostgres(...given: string[]): Promise<{ address: string; end(): Promise<void> }> {
   const { initdb, postgres } = findPostgres()
@@ -42,7 +42,7 @@ export async function runPostgres(...given: string[]): Promise<{ address: string
     'full_page_writes=off',
     ...given,
   ].flatMap((setting) => ['-c', setting])
-  // On this signal it ends without waiting for anybody.
+  // SIGQUIT ends the server without waiting for its clients.
   const server = startCompanion([postgres, '-D', data, ...settings], options, 'QUIT')
   await server.printed(/ready to accept connections/)
   return { address: `postgres://korvana@localhost/postgres?host=${encodeURIComponent(folder)}`, end: server.end }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { vi } from 'vitest'
 
-/** Stands in for the hashes, which are slow on purpose: the tests sign in thousands of people. */
+/** Replaces the password hashes, which are slow on purpose: the tests sign in thousands of people. */
 vi.mock('@/server/account/passwords', async () => {
   const { expectNoTransaction } = await import('@/server/platform/database/openTransaction')
 

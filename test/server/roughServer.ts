@@ -6,12 +6,12 @@ import { testServer } from './support'
 
 const chance = 1 / 120
 
-/** What a call writes is stored with its outcome. Follow-ups, which may fail by themselves, are spared. */
+/** True for the statement that stores a call's outcome with its changes. Follow-ups are spared: they may fail alone. */
 const isOfCall = (sql: string) => sql.includes('INTO calls')
 
 /**
- * A server whose database now and then fails those who change something: it stands still for a moment, is not reached,
- * has no room, or loses the answer to what it has stored. People notice nothing of it: their pages send the call again.
+ * Starts a server whose database sometimes fails when a call is stored: it pauses, cannot be reached, has no space, or
+ * loses the answer to a commit. People do not notice it, since their pages repeat the call.
  */
 export async function roughServer() {
   const server = await testServer()

@@ -1,7 +1,7 @@
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** A way to the server that carries so many bytes a second, and like a real one takes in far more than it delivers. */
+/** Starts a proxy that carries so many bytes a second. Like a real connection, it accepts far more than it delivers. */
 export async function slowLine(server: { address: string }, bytesPerSecond: number) {
   const sockets: Socket[] = []
   const tick = 20
@@ -28,7 +28,7 @@ export async function slowLine(server: { address: string }, bytesPerSecond: numb
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
   return {
     address: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
-    /** From now on nothing arrives, and neither end is told. */
+    /** Delivers nothing from now on, and tells neither end. */
     die: () => void (isDead = true),
     close() {
       proxy.close()

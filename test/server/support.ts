@@ -21,18 +21,21 @@ import { asInTheWorld, startMailServer } from '../mailServer'
 setMutations(mutations)
 
 type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? Unseen<I> : never
-/** Pages have to say what they have last seen of a record. Tests may leave it out, as pages of an earlier version. */
+/**
+ * Arguments of which the last may be missing. In it pages say what they have last seen of a record, but those of an
+ * earlier version do not, and tests need not.
+ */
 export type Unseen<I extends readonly unknown[]> =
   I extends readonly [...infer Rest, infer Last] ? I | (null extends Last ? Unseen<Rest> : never) : I
 type Answer<N extends keyof Methods> = Methods[N] extends Method<readonly unknown[], infer R> ? R : never
 type Given<N extends keyof Publications> = Publications[N] extends Publication<infer I> ? I : never
 
-// Not while measuring: it costs time.
+// Not in benchmarks, since it costs time.
 if (process.env.VITEST) forbidWaitingInside()
 
 /**
- * A server on a database of its own: embedded, or that of TEST_DATABASE_URL. Its mail server has the manners of the
- * world; a test that needs calm gives it none (`MAIL_URL: ''`), and each mail becomes a file at once.
+ * Starts a server on a database of its own: embedded, or that of TEST_DATABASE_URL. Its mail server has delays and
+ * faults like a real one. With `MAIL_URL: ''` there is none, and each mail becomes a file at once.
  */
 export async function startTestServer(options: Options = {}, environment: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-test-'))
@@ -59,7 +62,7 @@ export async function startTestServer(options: Options = {}, environment: Record
   return { ...server, folder, close }
 }
 
-/** Lets the mails that wait for so many minutes at most wait no longer. */
+/** Sends the stored mails that would be due within so many minutes. */
 export async function passMinutes({ services }: Pick<Server, 'services'>, minutes: number): Promise<void> {
   const later = new Date(Date.now() + minutes * 60_000).toISOString()
   await services.db.mails.updateAll({ dueAt: before(later) }, (mail) => void (mail.dueAt = mail.createdAt))
@@ -68,7 +71,7 @@ export async function passMinutes({ services }: Pick<Server, 'services'>, minute
 
 export const testServer = (environment: Record<string, string> = {}) => startTestServer({}, environment)
 
-/** A page without a window: the page's own connection and cache, against a running server. */
+/** Creates a page without a window: the page's own connection and cache, connected to a running server. */
 export function testPage(server: Pick<Server, 'address'>, headers: Record<string, string> = {}, protocols?: string) {
   const cache = new Cache()
   let login: Login | undefined
@@ -76,7 +79,7 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
   const connection = new ServerConnection({
     open() {
       sockets.push(new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, protocols, { headers }))
-      // As in a browser, a connection that fails only closes: a page that outlives its server knocks in vain.
+      // Ignores errors, as a browser does: a page whose server has ended tries to reconnect in vain.
       return sockets.at(-1)!.on('error', () => {}) as never
     },
     cache,
@@ -90,13 +93,13 @@ export function testPage(server: Pick<Server, 'address'>, headers: Record<string
     cache,
     connection,
     call,
-    /** Settles when the publication has given what there is. */
+    /** Resolves when the publication has sent its documents. */
     subscribe: <N extends keyof Publications>(name: N, ...args: Given<N>) =>
       new Promise<() => void>((resolve) => {
         const close = connection.open(name, args, () => resolve(close))
       }),
     signIn: async (email: string, password: string) => (login = await call('login', email, password)),
-    /** The sockets that this page has had, the current one last. */
+    /** Returns the sockets that this page has had, the current one last. */
     sockets: () => sockets,
     close: () => connection.stop(),
   }
@@ -107,7 +110,7 @@ export type TestPage = ReturnType<typeof testPage>
 export const memberPassword = 'contraseña'
 let hashed: Promise<string> | undefined
 
-/** A trainer or a client with a record, signed in on a page of his own. */
+/** Creates a trainer or a client with a record, and signs him in on a page of his own. */
 export async function testMember(server: Server, role: Role, name: string, record: object = {}) {
   const { db } = server.services
   const email = `${unique(name).toLowerCase()}@example.com`
@@ -115,9 +118,9 @@ export async function testMember(server: Server, role: Role, name: string, recor
   const password = await (hashed ??= hashPassword(memberPassword))
   const stored = { email, emailKey: email, roles: [role], logins: [], createdAt, password }
   const { _id: accountId } = await db.accounts.insert(stored)
-  // Trainers have been through the first-run wizard.
+  // Trainers have a phone number, as after the first-run wizard.
   const personalData = { name, surname: 'Gil', email, ...(role !== 'client' && { phone: '600' }) }
-  // The given fields make it the record of its kind.
+  // Not typed, since the given fields make it the record of a client or of a trainer.
   const person = { userId: accountId, personalData, subscriptionData: {}, createdAt, ...record } as never
   const { _id: id } = role === 'client' ? await db.clients.insert(person) : await db.professionals.insert(person)
   const page = testPage(server)
@@ -126,10 +129,10 @@ export async function testMember(server: Server, role: Role, name: string, recor
 }
 
 let count = 0
-/** A text that no other test uses: each makes its own people in the common database. */
+/** Returns a text that no other test uses, since tests share a database, and each creates its own people. */
 export const unique = (name: string) => `${name}${process.pid.toString(36)}${(count++).toString(36)}`
 
-/** The fields of a record, those of its parts behind a colon, in alphabetical order. */
+/** Lists the fields of a record in alphabetical order, with those of its parts behind a colon. */
 export function fieldsOf(record: object | undefined): string {
   const parts = Object.entries(record ?? {}).map(([name, value]) => {
     const inner = isRecord(value) && name !== 'landingInfo' ? Object.keys(value).sort().join(' ') : ''

@@ -8,10 +8,10 @@ export type Member = Awaited<ReturnType<typeof testMember>>
 
 export const longAgo = '2026-01-01T00:00:00.000Z'
 
-/** For `rejects.toMatchObject`: a refusal whose reason has these words. */
+/** Matches a refusal whose reason contains these words, in `rejects.toMatchObject`. */
 export const refused = (words: string) => ({ reason: expect.stringContaining(words) as string })
 
-/** Fields of a record, laid over the usual ones; `subscriptionData` is completed instead of replaced. */
+/** Fields that replace the usual ones of a record. `subscriptionData` is completed instead. */
 export interface Fields {
   [field: string]: unknown
   subscriptionData?: object
@@ -20,8 +20,8 @@ export interface Fields {
 export type TeamFields = Partial<Record<'owner' | 'collaborator' | 'client', Fields>>
 
 /**
- * A server with a team on it, everybody signed in on a page of his own. Await it at the top of a test file, with the
- * fields that matter there: the server and all pages are closed after the file's last test.
+ * Starts a server with a team, and signs everybody in on a page of his own. Await it at the top of a test file, with
+ * the fields that matter there. The server and all pages are closed after the last test of the file.
  */
 export async function testTeam(given: TeamFields = {}, start = testServer) {
   const server = await start()
@@ -77,34 +77,34 @@ export async function testTeam(given: TeamFields = {}, start = testServer) {
   return {
     server,
     db,
-    /** Laura Gil, whose team it is. */
+    /** Laura Gil, the owner of the team. */
     owner,
-    /** Diego Gil, who works for her. */
+    /** Diego Gil, her collaborator. */
     collaborator,
     /** Ajena Gil, the owner of another team. */
     stranger: await newOwner('Ajena'),
     /** Marta Gil, a guest of the team who is assigned to the collaborator. */
     client: await newClient('Marta', [collaborator], given.client),
-    /** The owner of one more team. */
+    /** Creates the owner of another team. */
     newOwner,
-    /** One more collaborator: of Laura's team, unless another owner is given. */
+    /** Creates another collaborator, in Laura's team unless another owner is given. */
     newCollaborator,
-    /** One more client, assigned to these trainers: of Laura's team, unless another owner is given. */
+    /** Creates another client, who is assigned to these trainers, in Laura's team unless another owner is given. */
     newClient,
-    /** The id of such a client who has neither account nor page. */
+    /** Like `newClient`, but without an account and a page. Returns the id. */
     absentClient,
-    /** A page on which nobody is signed in. */
+    /** Opens a page on which nobody is signed in. */
     visitor: () => closedLater(testPage(server)),
-    /** Stores a document that has only the fields that matter to the test, and gives its id. */
+    /** Stores a document that has only the fields that matter to the test, and returns its id. */
     insert,
-    /** A stored document of whichever collection a table names. */
+    /** Reads a document from a collection that a table of cases names. */
     read: (collection: ServerCollection, id: string) => db[collection].get(id) as Promise<object | undefined>,
-    /** Notices for the member go to a phone of this name from now on. */
+    /** Makes the member's push notifications go to a phone with this name from now on. */
     givePhone: ({ accountId }: Member, phone: string) =>
       db.accounts.update(accountId, ({ logins }) => void (logins[0]!.player = phone)),
-    /** The notices that the server has pushed, the oldest first. */
+    /** The push notifications that the server has sent, the oldest first. */
     pushed,
-    /** Settles when what no answer waits for is done too, such as pushing notices. */
+    /** Resolves when all background work is done, such as push notifications. */
     settled: () => server.services.background.finish(),
   }
 }

@@ -9,7 +9,7 @@ import { mailsTo } from '../../mails'
 import { memberPassword, testMember, type TestPage, testPage, testServer, unique } from '../support'
 import { refused } from '../team'
 
-// So that a password can change in the middle of a hash.
+// Spies, so that a test can skip slow hashes, or change a password while it is being checked.
 vi.mock('@/server/account/passwords', { spy: true })
 
 /** A server with the real limits, behind one proxy. */
@@ -26,7 +26,7 @@ let addresses = 0
 const newAddress = () => `203.0.113.${++addresses}`
 const newEmail = () => `${unique('ana')}@example.com`
 
-/** What a caller says of his own address changes every time, and is worth nothing. */
+/** Opens a page at `address`. The first entry of the header is the caller's own claim, which must not count. */
 function pageAt(address = newAddress()): TestPage {
   pages.push(testPage(server, { 'X-Forwarded-For': `10.0.0.${pages.length % 250}, ${address}` }))
   return pages.at(-1)!
@@ -41,7 +41,7 @@ async function trainer() {
 const day = 24 * 60 * 60_000
 const stopClock = (at = performance.now()) => vi.spyOn(performance, 'now').mockReturnValue(at)
 
-/** How many of these calls at once ended how: "done", or the reason. */
+/** Calls `call` so many times at once. Returns how often each outcome occurred: "done", or the reason of a refusal. */
 async function outcomes(times: number, call: (index: number) => Promise<unknown>): Promise<Record<string, number>> {
   const counts: Record<string, number> = {}
   await Promise.all(Array.from({ length: times }, async (_, index) => {
@@ -55,7 +55,7 @@ const wrong = 'Email o contraseña incorrectos'
 const inAMinute = 'Vuelve a intentarlo en un minuto.'
 
 describe('Wrong passwords', () => {
-  it('make their own address wait, with the right one too, and not the owner elsewhere', async () => {
+  it('block their account at the same IP address, even for the right password, but not elsewhere', async () => {
     const [{ email }, other, address] = [await trainer(), await trainer(), newAddress()]
     stopClock()
     expect(await outcomes(9, () => pageAt(address).signIn(email, 'incorrecta')))
@@ -67,12 +67,12 @@ describe('Wrong passwords', () => {
     await pageAt(address).signIn(email, memberPassword)
   })
 
-  it('are limited over all accounts, while right ones never count', async () => {
+  it('are also limited for all accounts together at one IP address, while right ones never count', async () => {
     const [{ email }, address] = [await trainer(), newAddress()]
     stopClock()
     expect(await outcomes(7, () => pageAt(address).signIn(email, memberPassword))).toEqual({ done: 7 })
     const page = pageAt(address)
-    // So many real hashes would only take time.
+    // Skips the real hashes, of which hundreds would take too long.
     vi.mocked(isPasswordOf).mockResolvedValue(false)
     expect(await outcomes(340, () => page.signIn(newEmail(), 'entrenar')))
       .toEqual({ [wrong]: 300, [`Demasiados intentos. ${inAMinute}`]: 40 })
@@ -100,7 +100,7 @@ it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownD
     Array.from({ length: 20 }, () => () => pageAt().call('userSignup', newEmail(), memberPassword))],
   ['guesses at many addresses for the first time (at a known device)', async () =>
     Array.from({ length: 20 }, () => () => pageAt().signIn(newEmail(), 'adivinada').catch(() => {})), 'su móvil'],
-])('Whoever %s does not make the others wait', async (_, prepare, knownDevice) => {
+])('Others sign in without waiting while somebody %s', async (_, prepare, knownDevice) => {
   const [tries, neighbour, elsewhere] = [await prepare(), await trainer(), pageAt()]
   await elsewhere.call('checkVersion')
   const devices = knownDevice && [hashToken(knownDevice)]
@@ -113,15 +113,15 @@ it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownD
   await Promise.all(all)
 })
 
-describe('Whoever guesses one account\'s password from many addresses', () => {
+describe('Somebody who guesses passwords from many IP addresses', () => {
   const [mark, carrier] = ['la marca del móvil', newAddress()]
   const network = (index: number) => `2001:db8:${index.toString(16)}::1`
 
-  it('is stopped, while the owner\'s device comes in: also behind an address that has none left', async () => {
+  it('is stopped, but the owner can sign in on a known device, even where no tries are left', async () => {
     const { email } = await trainer()
     await pageAt().call('login', email, memberPassword, mark)
     stopClock()
-    // Hundreds of real hashes would only take time.
+    // Skips the real hashes, of which hundreds would take too long.
     vi.mocked(isPasswordOf).mockResolvedValue(false)
     expect(await outcomes(110, (index) => pageAt(network(index)).signIn(email, 'adivinada')))
       .toMatchObject({ [wrong]: 100 })
@@ -138,7 +138,7 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
     await newDevice.call('login', email, 'la nueva', 'nuevo')
   })
 
-  it('gets no further with a whole network of IPv6', async () => {
+  it('has one common limit for a whole IPv6 network', async () => {
     stopClock()
     vi.mocked(isPasswordOf).mockResolvedValue(false)
     const guessers = Array.from({ length: 250 }, (_, index) => pageAt(`2001:dba:0:${(index * 0x100).toString(16)}::1`))
@@ -147,7 +147,7 @@ describe('Whoever guesses one account\'s password from many addresses', () => {
   })
 })
 
-describe('What a password began ends with it:', () => {
+describe('A new password ends what the old one had started:', () => {
   it.each<[string, (page: TestPage, email: string) => Promise<unknown>, string]>([
     ['a sign-in under way', (page, email) => page.signIn(email, memberPassword), wrong],
     ['a change under way', (page) => page.call('changePassword', memberPassword, 'del intruso'), 'no es correcta'],
@@ -161,7 +161,7 @@ describe('What a password began ends with it:', () => {
     expect(await db.accounts.get(member.accountId)).toMatchObject({ password, logins: { length: 1 } })
   })
 
-  it('a sign-up that stopped half-way', async () => {
+  it('a sign-up that was not completed', async () => {
     const [first, owner, email] = [pageAt(), pageAt(), newEmail()]
     await first.call('userSignup', email, 'del intruso')
     await owner.call('sendResetPwdEmail', email)
@@ -171,7 +171,7 @@ describe('What a password began ends with it:', () => {
   })
 })
 
-it('Sign-ins whose pages have gone hold up nobody with their hashes', async () => {
+it('Sign-ins whose pages were closed are skipped, so that nobody waits for their hashes', async () => {
   const [{ email }, address] = [await trainer(), newAddress()]
   const gone = Array.from({ length: 5 }, () => pageAt(address))
   vi.mocked(isPasswordOf).mockClear().mockImplementationOnce(async () => {
@@ -187,13 +187,13 @@ it('Sign-ins whose pages have gone hold up nobody with their hashes', async () =
   expect(isPasswordOf).toHaveBeenCalledTimes(2)
 })
 
-it('Whoever changes his password while the line is lost, and lost again, stays signed in', async () => {
+it('A trainer who changes his password stays signed in, even if the connection is lost twice meanwhile', async () => {
   const member = await trainer()
   vi.mocked(isPasswordOf).mockImplementationOnce(async () => {
     for (const times of [1, 2]) {
       member.sockets().at(-1)!.terminate()
       await expect.poll(() => member.sockets().length).toBe(1 + times)
-      // Until the call has come again, and waits for its turn.
+      // Gives the repeated call time to arrive and to queue up.
       await pause(200)
     }
     return true
@@ -202,7 +202,7 @@ it('Whoever changes his password while the line is lost, and lost again, stays s
   await expect(member.call('fileKey')).resolves.toBeDefined()
 })
 
-it('a login lasts while it is used, and ends after 90 days without', async () => {
+it('A login lasts as long as it is used, and ends after 90 days without use', async () => {
   const login = await pageAt().signIn((await trainer()).email, memberPassword)
   const holds: boolean[] = []
   for (const days of [89, 89, 91]) {
@@ -218,7 +218,7 @@ it('a login lasts while it is used, and ends after 90 days without', async () =>
   expect(holds).toEqual([true, true, false])
 })
 
-it('a login that is used every day outlasts those of a browser that forgets them', async () => {
+it('A login in daily use is kept, even if another browser signs in anew every day', async () => {
   const { email } = await trainer()
   const phone = await pageAt().signIn(email, memberPassword)
   const ago = (days: number) => new Date(Date.now() - days * day).toISOString()
@@ -237,7 +237,7 @@ describe('Mails', () => {
     vi.spyOn(mail, 'send').mockRejectedValueOnce(new Error('no mail server'))
   }
 
-  it('ten resets at once send one; one that was not sent does not count, nor one from a clock ahead', async () => {
+  it('with a reset link are sent once for ten requests, and failures or a wrong clock do not block them', async () => {
     const { email, accountId } = await trainer()
     failOnce()
     await expect(pageAt().call('sendResetPwdEmail', email)).rejects.toMatchObject(refused('El correo no ha salido'))
@@ -251,13 +251,13 @@ describe('Mails', () => {
     await pageAt().call('sendResetPwdEmail', email)
   })
 
-  it('go to bare addresses only', async () => {
+  it('are never sent to an address with a name around it', async () => {
     await expect(pageAt().call('userSignup', 'a<ana@example.com>', 'entrenar')).rejects.toThrow('Email no válido')
   })
 
-  it('invite one person only so often, who then gets the link from her trainer, and a team only so many', async () => {
+  it('invite a person only ten times, after which her trainer gets the link, and have a limit per team', async () => {
     const [one, other, email] = [await trainer(), await trainer(), newEmail()]
-    // One connection may not ask for so many addresses.
+    // Three IP addresses, so that the limit of the team is the only one that is reached.
     const pages = [pageAt(), pageAt(), pageAt()]
     for (const page of pages) await page.signIn(one.email, memberPassword)
     stopClock()
@@ -273,7 +273,7 @@ describe('Mails', () => {
   })
 })
 
-it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes together in the morning', async () => {
+it('Of 30 leads from one visitor, ten are mailed to the trainer immediately, and the rest the next day', async () => {
   const [busy, page] = [await trainer(), pageAt()]
   const emails = Array.from({ length: 30 }, newEmail)
   for (const email of emails) {
@@ -290,7 +290,7 @@ it('Who pretends to be many fills no trainer\'s mailbox: what he missed comes to
   expect(emails.map((email) => mails.filter(({ body }) => body.includes(email)).length)).toEqual(emails.map(() => 1))
 })
 
-it('One client neither rings his trainer without end, whatever he calls himself, nor fills her feed', async () => {
+it('A client cannot flood his trainer\'s phone or feed, even by changing his name', async () => {
   const busy = await trainer()
   await db.accounts.update(busy.accountId, ({ logins }) => void (logins[0]!.player = 'phone'))
   const client = await testMember(server, 'client', 'Eva', {
@@ -320,7 +320,7 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   ['resets', 800, 'muchos correos', (page) => page.call('sendResetPwdEmail', newEmail())],
   ['sign-ups', 600, 'demasiadas cuentas', (page) => page.call('userSignup', owner.email, 'entrenar')],
   ['announced uploads', 100, 'archivos', (page) => page.call('uploadDocument', file, sheet)],
-])('one caller has a limit of %s', async (_, most, words, call) => {
+])('The limit for %s applies to one caller, and not to others', async (_, most, words, call) => {
   const [page, neighbour] = [pageAt(), pageAt()]
   for (const each of [page, neighbour]) await each.signIn((await trainer()).email, memberPassword)
   stopClock()
@@ -329,7 +329,7 @@ it.each<[what: string, most: number, words: string, call: (page: TestPage) => Pr
   expect([await limited(most + 50, page), await limited(1, neighbour)]).toEqual([50, 0])
 })
 
-it('Who signs up hundreds of strangers has no more of them written to, and every account is there', async () => {
+it('After mails to hundreds of strangers, an IP address can still sign up accounts, but sends no more', async () => {
   const [greedy, honest] = [newAddress(), newAddress()]
   server.services.limits.add(lettersToStrangers(greedy, 800))
   const emails = await Promise.all([greedy, honest].map(async (address) => {

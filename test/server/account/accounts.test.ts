@@ -21,7 +21,7 @@ const newEmail = () => `${unique('ana')}@example.com`
 const accountOf = (email: string) => server.services.db.accounts.findOne({ emailKey: email.toLowerCase() })
 const refused = (reason: string) => ({ reason: expect.stringContaining(reason) as string })
 
-/** A page on which a new trainer is signed in. */
+/** Opens a page, and signs in a new trainer on it. */
 async function trainer(email = newEmail()): Promise<TestPage> {
   const page = openPage()
   await page.call('userSignup', email, password)
@@ -31,7 +31,7 @@ async function trainer(email = newEmail()): Promise<TestPage> {
 }
 
 describe('A login', () => {
-  it('takes the address in any letter case, and lasts over a lost connection until the sign-out', async () => {
+  it('ignores upper and lower case in the address, and survives a lost connection until the sign-out', async () => {
     const email = newEmail()
     await trainer(email)
     const page = openPage()
@@ -47,7 +47,7 @@ describe('A login', () => {
     expect(await logins()).toBe(before - 1)
   })
 
-  it('ends with a change of password made elsewhere', async () => {
+  it('ends when the password is changed on another device', async () => {
     const email = newEmail()
     const [here, elsewhere] = [await trainer(email), openPage()]
     await elsewhere.signIn(email, password)
@@ -64,7 +64,7 @@ describe('A login', () => {
     await elsewhere.signIn(email, 'otra clave')
   })
 
-  it('leaves nothing behind when its page has gone before the answer', async () => {
+  it('leaves no subscription behind if its page is closed before the answer', async () => {
     const email = newEmail()
     await trainer(email)
     const followed = () => server.services.changes.watchers('accounts').size
@@ -82,7 +82,7 @@ describe('A login', () => {
     await expect.poll(followed).toBe(before)
   })
 
-  it('reports activity for the own account alone', async () => {
+  it('can report activity only for its own account', async () => {
     const email = newEmail()
     const page = await trainer(email)
     const { _id } = (await accountOf(email))!
@@ -94,7 +94,7 @@ describe('A login', () => {
 })
 
 describe('A forgotten password', () => {
-  it('is replaced with the mailed link, which serves once and for a day', async () => {
+  it('is replaced with the mailed link, which works once, and for one day', async () => {
     const email = newEmail()
     const signedIn = await trainer(email)
     const page = openPage()
@@ -125,7 +125,7 @@ describe('A forgotten password', () => {
 })
 
 describe('A sign-up', () => {
-  it('makes the owner of a business, once, and only for the account that the same page has created', async () => {
+  it('creates the owner of a business once, and only for the account that the same page has created', async () => {
     const [email, business] = [newEmail(), `Mi ${unique('Gym')} 24`]
     const page = openPage()
     await expect(page.call('createProfessional', business)).rejects.toMatchObject(refused('Crea primero tu cuenta'))
@@ -142,7 +142,7 @@ describe('A sign-up', () => {
     expect(account.roles).toEqual(['professional'])
     expect(await server.services.db.professionals.findOne({ userId: account._id })).toMatchObject({
       personalData: { email, business: business.toUpperCase(), subdomain: business.replaceAll(' ', '').toLowerCase() },
-      // Nobody has written to him yet.
+      // False, since nobody has written to the new owner yet.
       notifications: { chat: false },
     })
     await expect(page.call('checkSubdomain', business.replaceAll(' ', '')
@@ -153,14 +153,14 @@ describe('A sign-up', () => {
     '', 'app', 'www', 'localhost', 'files', 'img', 'soporte', 'ayudakorvana', 'soportetecnico', 'atencionalcliente',
     'pagos', 'seguridaddelacuenta', 'equipodesoporte',
   ]
-  it.each(reserved)('does not give away the platform\'s own name "%s"', async (subdomain) => {
+  it.each(reserved)('refuses the name "%s", which belongs to the platform or sounds like it', async (subdomain) => {
     await expect(openPage().call('checkSubdomain', subdomain)).rejects.toMatchObject(refused('no está disponible'))
   })
 
-  it.each(['fitsupport', 'soportevital', 'seguridadfit', 'tuequipo'])('leaves the name "%s" to a gym', (subdomain) =>
+  it.each(['fitsupport', 'soportevital', 'seguridadfit', 'tuequipo'])('allows the name "%s" for a gym', (subdomain) =>
     expect(openPage().call('checkSubdomain', subdomain)).resolves.toBeUndefined())
 
-  it('can be taken up again after the name was refused', async () => {
+  it('can be continued after the business name was refused', async () => {
     const [email, page] = [newEmail(), openPage()]
     await page.call('userSignup', email, password)
     await expect(page.call('createProfessional', 'App')).rejects.toMatchObject(refused('no está disponible'))
@@ -170,7 +170,7 @@ describe('A sign-up', () => {
     expect((await accountOf(email))?.roles).toEqual(['professional'])
   })
 
-  it('that ends makes a trainer of whoever is signed in elsewhere already', async () => {
+  it('shows the new business at once on other devices that are signed in', async () => {
     const [email, page, elsewhere] = [newEmail(), openPage(), openPage()]
     await page.call('userSignup', email, password)
     const { accountId } = await elsewhere.signIn(email, password)
@@ -183,7 +183,7 @@ describe('A sign-up', () => {
 describe('An invitation to a team', () => {
   const invited = (email: string) => ({ email, name: 'Zoë <b>', surname: 'O\'Hara', type: 'collaborator' as const })
 
-  it('lets whoever has its link join the team of whoever sent it, once', async () => {
+  it('lets the person with its link join the team of the sender, once', async () => {
     const { db } = server.services
     const ownerEmail = newEmail()
     const owner = await trainer(ownerEmail)
@@ -216,7 +216,7 @@ describe('An invitation to a team', () => {
     await visitor.signIn(email, password)
     await expect(visitor.call('addGuest', invited(newEmail()))).rejects.toMatchObject(refused('No tienes permiso'))
 
-    // Removed from the team, he cannot come back by the same link, nor by one that he has not used.
+    // Once he is removed from the team, the collaborator cannot join again, by the same link or by an unused one.
     await db.professionals.remove(joined._id)
     await db.accounts.update(account._id, (stored) => void (stored.roles = []))
     await visitor.call('userSignup', email, password)
@@ -225,7 +225,7 @@ describe('An invitation to a team', () => {
     }
   })
 
-  it('takes an address other than the invited one, which its mail does not prove', async () => {
+  it('can be accepted with another address, which then still has to be confirmed', async () => {
     const [owner, slip, own] = [await trainer(newEmail()), newEmail(), newEmail()]
     for (const email of [slip, slip, own]) await owner.call('addGuest', invited(email))
     const { pathname, searchParams } = new URL(mailsTo(slip, server.folder)[0]!.links[0]!)
@@ -238,13 +238,13 @@ describe('An invitation to a team', () => {
     await owner.subscribe('allGuests', 'collaborator')
     const followed = { email: own, enrolledAt: expect.any(String) }
     expect(owner.cache.collection('guests').find()).toMatchObject([followed, followed, followed])
-    // Who has got the mail by a slip does not learn the right address.
+    // The person who got the first mail by mistake must not learn the right address.
     const reader = openPage()
     await reader.subscribe('guestExposed', guestId)
     expect(reader.cache.collection('guests').get(guestId)).not.toHaveProperty('email')
   })
 
-  it('lets in one of those who follow its link at the same moment', async () => {
+  it('lets only one person join if several use its link at the same moment', async () => {
     const { url } = await (await trainer()).call('addGuest', invited(newEmail()))
     const guestId = url.split('/').at(-1)!
     const readers = [openPage(), openPage(), openPage()]

@@ -15,12 +15,12 @@ const livesIn = ({ accountId }: Member, timeZone: string) =>
 
 const today = '2026-06-14T22:00:00.000Z'
 
-/** Just after a midnight in Madrid, which in Lima is the afternoon before. */
+/** A live session at 00:30 in Madrid, which in Lima is the afternoon of the day before. */
 const session = (title: string, day: string) => ({
   type: 'liveSession', title, date: `${day}T22:00:00.000Z`, payload: { date: `${day}T22:30:00.000Z` }, createdAt: today,
 })
 
-it('tells each client with something to do today, once, where his trainer wants it', async () => {
+it('Clients with tasks for today get one push notification in the morning, if their trainer wants that', async () => {
   const cases: [name: string, tasks: object[], subscriptionData?: object, team?: typeof owner][] = [
     ['Ana', [{ title: 'Pierna' }, { title: 'Correr', createdAt: today }, { title: 'Hecho', completed: true }]],
     ['Planned in Lima', [{ title: 'Torso', date: '2026-06-15T05:00:00.000Z' }]],
@@ -46,17 +46,17 @@ it('tells each client with something to do today, once, where his trainer wants 
   expect(await toldBetween('05:00', '05:30')).toEqual(['Ana: Pierna y Correr', 'Planned in Lima: Torso'])
   expect(pushed.map(([, { hours }]) => hours)).toEqual([13, 13])
   expect(await toldBetween('05:30', '08:30')).toEqual([])
-  // After an hour without a server.
+  // As after an hour in which no server was running.
   expect(await toldBetween('12:00', '13:00')).toEqual(['Lives in Lima: Core y Yoga'])
 })
 
-it.runIf(process.env.TEST_DATABASE_URL)('goes out once, though two servers find it due', async () => {
+it.runIf(process.env.TEST_DATABASE_URL)('The notification of the day is sent once, even by two servers', async () => {
   const second = await testServer()
   onTestFinished(() => second.close())
   second.services.push.send = server.services.push.send
   const client = await newClient('Eva')
   await givePhone(client, 'Once')
-  // Where he lives it is noon, and some time past.
+  // Moves the client to a time zone in which it is now between 12:00 and 13:00.
   const hour = new Date().getUTCHours() - 12
   await livesIn(client, `Etc/GMT${hour < 0 ? hour : `+${hour}`}`)
   const date = daysFromNow(-0.5)

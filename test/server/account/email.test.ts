@@ -13,7 +13,7 @@ const mailed = (email: string) => mailsTo(email, server.folder)
 
 const tokenIn = (link: string) => new URL(link).pathname.split('/').at(-1)!
 
-/** What the link says that was mailed to this address to confirm it. */
+/** Returns the token of the link that was mailed to `email` to confirm it. */
 async function proofFor(email: string): Promise<string> {
   await expect.poll(() => mailed(email).length).toBeGreaterThan(0)
   return tokenIn(mailed(email).at(-1)!.links[0]!)
@@ -22,7 +22,7 @@ async function proofFor(email: string): Promise<string> {
 it.each([
   ['addEmailClient', 'clients', await newClient('Ana')],
   ['addEmail', 'professionals', owner],
-] as const)('%s moves login and record to the new address, and ends a link mailed to the old', async (...row) => {
+] as const)('%s changes the address of login and record, and cancels a link mailed to the old one', async (...row) => {
   const [method, collection, member] = row
   const email = freeAddress()
   await db.accounts.update(member.accountId, (account) => {
@@ -30,7 +30,7 @@ it.each([
   })
 
   expect(await member.call('removeEmail', email)).toEqual([{ address: member.email }])
-  // A connection that is lost between the two calls leaves the login as it was.
+  // Nothing has changed yet, so a connection that is lost between the two calls does no harm.
   await visitor().signIn(member.email, memberPassword)
 
   await member.call(method, ` ${email} `, memberPassword)
@@ -40,18 +40,18 @@ it.each([
   expect((await db.accounts.get(member.accountId))?.reset).toBeUndefined()
 })
 
-it('addEmailClient refuses a bad or a foreign address', async () => {
+it('addEmailClient refuses an invalid address, and that of another account', async () => {
   const other = await newClient('Bea')
   const cases = [['', 'no válido'], ['a@b.es, c@d.es', 'no válido'], [other.email.toUpperCase(), 'Ya existe']] as const
   for (const [email, reason] of cases) {
     await expect(client.call('addEmailClient', email, memberPassword)).rejects.toMatchObject(refused(reason))
   }
-  // His own is not foreign.
+  // The client's own address is accepted.
   await client.call('addEmailClient', client.email, memberPassword)
   expect((await db.accounts.get(client.accountId))?.email).toBe(client.email)
 })
 
-it('Of two who ask for one address at once, one gets it', async () => {
+it('If two clients change to the same address at the same moment, only one of them gets it', async () => {
   const [email, both] = [freeAddress(), [await newClient('Eva'), await newClient('Isa')]]
   const outcomes = await Promise.allSettled(both.map((member) => member.call('addEmailClient', email, memberPassword)))
   expect(outcomes.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: refused('Ya existe') }])
@@ -59,7 +59,7 @@ it('Of two who ask for one address at once, one gets it', async () => {
 })
 
 describe('A new address', () => {
-  it('takes the password, and is told to the former one', async () => {
+  it('needs the password, and the former address is notified', async () => {
     const [member, email] = [await newClient('Ana'), freeAddress()]
     await expect(member.call('addEmailClient', email)).rejects.toMatchObject(refused('tu contraseña'))
     await expect(member.call('addEmailClient', email, 'adivinada')).rejects.toMatchObject(refused('no es correcta'))
@@ -69,7 +69,7 @@ describe('A new address', () => {
     expect(mailed(member.email)[0]!.body).not.toContain(email)
   })
 
-  it('gets no link for a new password before it is confirmed: the former one does', async () => {
+  it('gets no link for a new password until it is confirmed: the former address gets it', async () => {
     const [member, email] = [await newClient('Ana'), freeAddress()]
     await member.call('addEmailClient', email, memberPassword)
     const proof = await proofFor(email)
@@ -88,7 +88,7 @@ describe('A new address', () => {
   })
 })
 
-it('The link of one address does not confirm another, to which the account is just changing', async () => {
+it('A link that confirms the old address does not confirm the new one, even during the change', async () => {
   const [member, victim] = [await newClient('Ana'), freeAddress()]
   await db.accounts.update(member.accountId, (account) => void (account.isUnconfirmed = true))
   const given = proofOf(server.services, member.email)
@@ -97,14 +97,14 @@ it('The link of one address does not confirm another, to which the account is ju
       void Object.assign(account, { email: victim, emailKey: victim }))
     const outcome = member.call('confirmEmail', member.email, given).catch((error: unknown) => error)
     await new Promise((resolve) => setTimeout(resolve, 300))
-    // In a list, or the transaction would wait for it.
+    // In an array, since a returned promise would be awaited before the commit.
     return [outcome]
   })
   expect(await confirming[0]).toMatchObject(refused('ya no es válido'))
   expect(await db.accounts.get(member.accountId)).toMatchObject({ email: victim, isUnconfirmed: true })
 })
 
-describe('An address that a stranger has signed up', () => {
+describe('An address with which a stranger has signed up', () => {
   const stranger = visitor()
   const answers = {
     name: 'evil.com', surname: 'http://evil', birthdate: '1990-05-17', weight: '80', height: '175',
@@ -118,7 +118,7 @@ describe('An address that a stranger has signed up', () => {
     return (await db.clients.findOne({ 'personalData.email': email }))!._id
   }
 
-  it('gets one letter without anybody else\'s words, and no mail of the team', async () => {
+  it('gets one mail, without any text of the stranger, and none from the team', async () => {
     const email = freeAddress()
     const clientId = await signUp(email)
     await proofFor(email)
@@ -128,7 +128,7 @@ describe('An address that a stranger has signed up', () => {
     expect(mailed(email)[0]!.body).not.toContain('evil')
   })
 
-  it('comes back to its owner, who can sign up with it; the stranger reads no more', async () => {
+  it('can be taken back by its owner, who may sign up with it, while the stranger is signed out', async () => {
     const email = freeAddress()
     const clientId = await signUp(email)
     const proof = await proofFor(email)
@@ -137,7 +137,7 @@ describe('An address that a stranger has signed up', () => {
     await expect(stranger.call('fileKey')).rejects.toMatchObject(refused('No tienes permiso'))
     expect((await db.clients.get(clientId))?.personalData.email).toBe('')
 
-    // He has only made a slip, or has posed as her: who reads the mails of the client whom the trainer knows is let in.
+    // Whether it was a typo or an impostor: the trainer enters the right address, and only its owner can sign in.
     const right = freeAddress()
     await owner.call('correctClientEmail', clientId, right)
     await expect(stranger.signIn(right, 'del intruso')).rejects.toMatchObject(refused('incorrectos'))
@@ -154,7 +154,7 @@ describe('An address that a stranger has signed up', () => {
 it.each([
   ['a confirmed', undefined, 'Eva (eva@example.com) pagaba «Bono», por 30 €'],
   ['an unconfirmed', true, 'mientras alguien hacía un pago de 30 €'],
-] as const)('The owner of %s address hears of a payment that was left half-way', async (_, isUnconfirmed, told) => {
+] as const)('The owner of %s address is mailed about an unfinished payment', async (_, isUnconfirmed, told) => {
   const trainer = await newOwner('Vera')
   await db.accounts.update(trainer.accountId, (account) => void Object.assign(account, { isUnconfirmed }))
   const order = await db.orders.insert({
@@ -167,7 +167,7 @@ it.each([
     .toEqual([expect.stringContaining(told)])
 })
 
-it('An owner who confirms his address hears once of all whom he had no place for until then', async () => {
+it('A trainer who confirms his address gets one mail about all leads that he has missed until then', async () => {
   const trainer = await newOwner('Llena', { paymentsData: { products: [{ id: 'a', name: 'Oro' }] } })
   await db.accounts.update(trainer.accountId, (account) => void (account.isUnconfirmed = true))
   for (const [name, plan] of [['Ana'], ['Eva', { id: 'a' }], ['Eva', { id: 'a' }]] as const) {
@@ -183,7 +183,7 @@ it('An owner who confirms his address hears once of all whom he had no place for
     'Ana Gil (Ana@example.com) quería entrenar contigo Eva Gil (Eva@example.com) quería apuntarse a tu plan «Oro»')
 })
 
-it('Names in mails lead nowhere', async () => {
+it('Web addresses and phone numbers are removed from names in mails', async () => {
   const email = freeAddress()
   const trainer = await newOwner('Eva', { personalData: { business: 'GYM 24 LLAMA AL 900 12 34 56' } })
   await trainer.call('addGuest', { email, name: 'evil.com 900-123-456', surname: 'Gil', type: 'client' })
@@ -192,7 +192,7 @@ it('Names in mails lead nowhere', async () => {
   expect(subject).toContain('GYM 24')
 })
 
-it('Invitations of a trainer who has not confirmed his own address show no more of him than his name', async () => {
+it('Invitations of a trainer with an unconfirmed address show his business name, and nothing else of him', async () => {
   const business = 'Centro de Entrenamiento Personal y Salud Eva'
   const logoId = await insert('Images', { name: 'logo.png', size: 1, type: 'image/png', meta: { type: 'logo' } })
   const trainer = await newOwner('Eva', { personalData: { business, images: { logoId } } })
@@ -208,7 +208,7 @@ it('Invitations of a trainer who has not confirmed his own address show no more 
   expect(await invitation()).toEqual([subject, 'Korvana', false, false])
 })
 
-it('A trainer who tries an invitation with his own address, not yet confirmed, is not led to lose it', async () => {
+it('A trainer cannot invite his own unconfirmed address: the mail would let him lose it', async () => {
   const trainer = await newOwner('Eva')
   const { accountId, email } = trainer
   await db.accounts.update(accountId, (account) => void (account.isUnconfirmed = true))
@@ -217,7 +217,7 @@ it('A trainer who tries an invitation with his own address, not yet confirmed, i
   expect(mailed(email)).toEqual([])
 })
 
-it('One person gets only so many mails, whoever sends them and whatever they are', async () => {
+it('Mails to one person are limited for all senders together, and for all spellings of the address', async () => {
   const limited = await testServer({ LIMIT_FACTOR: '1', MAIL_URL: '' })
   const mail = { to: client.email, subject: 'Hola', text: 'Hola' }
   const account = (await db.accounts.get(client.accountId))!
@@ -235,7 +235,7 @@ it('One person gets only so many mails, whoever sends them and whatever they are
   expect(await sent({ isFixed: true }, (index) => mail.to.replace('@', `+${index}@`))).toBe(15)
   expect(await sent({ isFixed: true }, (index) => mail.to.replace(/@/, `${['.', '"', '..', '."', '""'][index % 5]}@`)))
     .toBe(15)
-  // Where dots matter, this is somebody else.
+  // This account is somebody else's, since some mail services distinguish addresses by their dots.
   expect(await sent({}, () => dotted)).toBe(60)
   await limited.close()
 })

@@ -10,7 +10,7 @@ const ask = (path: string, headers: HeadersInit, body?: string) =>
 
 const keep = ({ accountId, token }: Login, headers = {}) => ask('keep', headers, `${accountId}.${token}`)
 
-/** The cookies that a browser has after this answer. */
+/** Returns the cookies that a browser keeps after this answer. */
 const cookiesOf = (answer: Response) =>
   answer.headers.getSetCookie().filter((cookie) => !cookie.includes('Max-Age=0')).map((cookie) => cookie.split(';')[0]!)
 
@@ -19,7 +19,7 @@ const find = async (cookies: string[], headers = {}) => {
   return answer.ok ? answer.json() as Promise<Login | null> : answer.status
 }
 
-it('A login is given back for both of its cookies, as long as it holds', async () => {
+it('A login is restored from both of its cookies together, until it ends', async () => {
   const login = await client.signIn(client.email, memberPassword)
   const kept = await keep(login)
   expect(kept.headers.getSetCookie()).toEqual([
@@ -38,7 +38,7 @@ it('A login is given back for both of its cookies, as long as it holds', async (
   expect(cookiesOf(await keep(login))).toEqual([])
 })
 
-it('A page of another site neither gets a login nor leaves its own', async () => {
+it('A page of another site can neither get a login from the cookies nor store one', async () => {
   const login = await owner.signIn(owner.email, memberPassword)
   const cookies = cookiesOf(await keep(login, { Origin: server.address }))
   const foreign = { Origin: 'https://elsewhere.example' }
@@ -46,7 +46,7 @@ it('A page of another site neither gets a login nor leaves its own', async () =>
   expect(await find(cookies, { Origin: server.address })).toEqual(login)
 })
 
-it('Of what is no login only its beginning is read, however much somebody sends', async () => {
+it('If somebody sends a huge text instead of a login, the server reads only its beginning', async () => {
   const reading = vi.spyOn(Buffer.prototype, 'toString')
   await ask('keep', {}, 'x'.repeat(1024 * 1024))
   const lengths = reading.mock.results.map(({ value }) => String(value).length)

@@ -29,7 +29,7 @@ beforeEach(() => {
   }
 })
 
-it('sends the clients of the team, no faster than five a second however often it is asked', async () => {
+it('All clients of the team are sent, at most five a second, even if the sync is started twice', async () => {
   expect(await Promise.all([sync(), sync()])).toEqual([{ declined: [] }, { declined: [] }])
 
   const { requests } = service
@@ -40,7 +40,7 @@ it('sends the clients of the team, no faster than five a second however often it
   expect(Math.min(...requests.slice(1).map(({ at }, index) => at - requests[index]!.at))).toBeGreaterThanOrEqual(199)
 })
 
-it('waits as long as it is told to, and goes on after a contact that is declined', async () => {
+it('The sync waits as long as the service asks for, and continues after a contact that was declined', async () => {
   const answers = [429, 422, 200]
   service.answer = (response) => response.writeHead(answers.shift()!, { 'retry-after': '2' }).end()
   const { declined } = await sync()
@@ -58,13 +58,13 @@ it.each<[string, (response: ServerResponse) => unknown]>([
   ['no responde', (response) => response.writeHead(503).end()],
   ['no admite más datos', (response) => response.writeHead(429, { 'retry-after': '86400' }).end()],
   ['no reconoce la URL', (response) => response.writeHead(307, { location: other.address }).end()],
-])('tells the trainer: %s', async (reason, answer) => {
+])('The trainer is told why the sync has failed: %s', async (reason, answer) => {
   service.answer = answer
   await expect(sync()).rejects.toMatchObject(refused(reason))
   expect([service.requests.length, other.requests.length]).toEqual([1, 0])
 })
 
-it('at night an account that hangs holds up no other, and is logged without its key', async () => {
+it('At night, an account that does not answer delays no other one, and is logged without its key', async () => {
   await stranger.call('insertActiveCampaign', other.address, 'clave-ajena')
   const hanging: ServerResponse[] = []
   service.answer = other.answer = (response) => hanging.push(response)
@@ -83,7 +83,7 @@ it('at night an account that hangs holds up no other, and is logged without its 
   logged.mockRestore()
 })
 
-it('ends before the next night, however long the service lets each contact wait', async () => {
+it('The nightly sync ends before the next night, however long the service lets it wait', async () => {
   const clock = vi.spyOn(performance, 'now')
   const began = performance.now()
   service.answer = (response) => {
@@ -96,8 +96,8 @@ it('ends before the next night, however long the service lets each contact wait'
   expect(service.requests.length).toBe(3)
 })
 
-// The last, since servers may share a database, and the studio that it opens stays there.
-it('keeps no server from closing', async () => {
+// Has to be the last test: servers may share a database, and the studio that it creates stays there.
+it('A server can be closed while a sync is waiting', async () => {
   const closing = await testServer({ ACTIVECAMPAIGN_HOSTS: service.address })
   const { id, call, close } = await testMember(closing, 'professional', 'Pilar')
   await testMember(closing, 'client', 'Rosa', { subscriptionData: { professionalId: id } })

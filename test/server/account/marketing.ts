@@ -10,7 +10,7 @@ interface Request {
   body: unknown
 }
 
-/** Stands in for an account at the e-mail-marketing service. It takes every contact, unless `answer` says otherwise. */
+/** Starts a stand-in for the e-mail-marketing service. It accepts every contact, unless a test replaces `answer`. */
 export async function marketingStandIn() {
   const requests: Request[] = []
   const accept = (response: ServerResponse, _request?: Request): unknown => response.writeHead(201).end('{}')
@@ -21,7 +21,7 @@ export async function marketingStandIn() {
       const request = { at, line: `${method} ${url}`, key: String(headers['api-token']), body }
       requests.push(request)
       standIn.answer(response, request)
-      // A page of another test, whose server had this port before, still knocks here.
+      // Not JSON: a page of another test, whose server had this port before, still tries to connect.
     }, () => response.writeHead(404).end())
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')

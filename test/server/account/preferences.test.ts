@@ -4,7 +4,7 @@ import { longAgo, refused, testTeam } from '../team'
 
 const { server, db, owner, collaborator, stranger, client, newOwner, absentClient, read } = await testTeam()
 
-describe('the own record', () => {
+describe('The settings of a trainer', () => {
   const metric = { id: 'pulse', name: 'Pulso', unit: 'ppm', date: longAgo }
   const changes: [name: string, args: unknown[], after: object][] = [
     ['newCustomMetricForProfessional', [metric], { customMetrics: [metric] }],
@@ -26,7 +26,7 @@ describe('the own record', () => {
     ['deletePixelFb', [], { personalData: { fbPixel: '' } }],
   ]
 
-  it.each(changes)('%s %j', async (name, args, after) => {
+  it.each(changes)('are changed by %s %j, and nobody else\'s are', async (name, args, after) => {
     const others = () => Promise.all([read('professionals', collaborator.id), read('professionals', stranger.id)])
     const before = await others()
     await owner.connection.call(name, args)
@@ -35,7 +35,7 @@ describe('the own record', () => {
     await expect(client.connection.call(name, args)).rejects.toHaveProperty('reason')
   })
 
-  it('gives every client the metrics that he lacks, and leaves what he has', async () => {
+  it('add the metrics that a client lacks to every client of the team, and change no existing ones', async () => {
     const fat = { id: 'fat', name: 'Grasa', unit: '%' }
     const had = [{ id: 'pulse', name: 'Latidos', unit: 'ppm', current: '61' }, { id: 'own', name: 'Salto', unit: 'cm' }]
     const clientId = await absentClient('Nuria', [], { evolution: { metrics: had } })
@@ -49,7 +49,7 @@ describe('the own record', () => {
     expect((await db.clients.get(foreignId))?.evolution.metrics).toEqual([])
   })
 
-  it('gives no client more metrics than he has room for, and tells of it', async () => {
+  it('add no metric to a client whose list is full, and the trainer is told', async () => {
     const crowded = await newOwner('Sara', { customMetrics: [metric, { ...metric, id: 'fat' }] })
     const metrics = Array.from({ length: mostMetrics - 1 }, (_, place) => ({ id: `own${place}`, name: 'Salto' }))
     const clientId = await absentClient('Nuria', [], { evolution: { metrics } }, crowded)
@@ -58,11 +58,11 @@ describe('the own record', () => {
     expect((await db.clients.get(clientId))?.evolution.metrics).toHaveLength(mostMetrics)
   })
 
-  it('keeps scripts out of pixel ids', async () => {
+  it('accept no script as a pixel id', async () => {
     await expect(owner.call('insertPixelFb', `1');alert('1`)).rejects.toHaveProperty('reason')
   })
 
-  it('names the marketing account, whose key stays with the server', async () => {
+  it('show the address of the marketing account, but never its key', async () => {
     const closings = [await owner.subscribe('account'), await owner.subscribe('professionalProfile', owner.accountId)]
     const shown = () => owner.cache.collection('professionals').get(owner.id)?.personalData.activeCampaign
     const wrong = [

@@ -46,7 +46,7 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
   const logo = await picture('logo', laura)
   const othersLogo = await picture('logo', other)
   await laura.call('updateProfessionalProfile', { ...answers, colorBackground: '#A159FF' }, photo, tried)
-  // Texts that others have changed are asked about. A colour is a choice.
+  // Contains only texts: the server asks before it overwrites those changed by others, but simply replaces a colour.
   const seen = { name: 'Laura', surname: 'Vidal', phone: '600', birthdate: '1987-03-21' }
   const changed = { ...answers, description: 'Entreno', colorBackground: '#112233' }
   await laura.call('updateProfessionalProfile', changed, undefined, logo, seen)
@@ -69,7 +69,7 @@ it('A trainer changes his own profile, and only the pictures chosen last are kep
   expect((await record())?.exerciseTags).toEqual(expect.arrayContaining(['Yoga', 'Comba', 'pierna']))
 })
 
-it('A new name is written on a large library in parts, which outlast a crash', async () => {
+it('A trainer\'s new name is written to a large library in steps, which continue after a crash', async () => {
   const { db } = server.services
   const made = { name: 'Año', owner: other.id, ownerName: 'Otra Gil', team: other.id }
   for (const _id of ['year-1', 'year-2', 'year-3']) await db.programs.insert({ ...made, _id } as never)
@@ -83,7 +83,7 @@ it('A new name is written on a large library in parts, which outlast a crash', a
   expect(await signed()).toBe(3)
 })
 
-it('Nobody changes the profile of somebody else, or takes his pictures', async () => {
+it('Nobody can change the profile of somebody else, or use his pictures', async () => {
   const records = () => Promise.all([laura, other].map(({ id }) => server.services.db.professionals.get(id)))
   const before = await records()
   const photo = await picture('profilePhoto', laura)
@@ -93,7 +93,7 @@ it('Nobody changes the profile of somebody else, or takes his pictures', async (
     () => other.call('updateTheme', theme),
     () => other.call('settingTagsExercises', laura.id),
     () => other.call('updateProfessionalProfile', answers, photo),
-    // Each picture has its place.
+    // A profile photo cannot be used as the logo.
     () => laura.call('updateProfessionalProfile', answers, undefined, photo),
     () => laura.call('updateTheme', { ...theme, colorText: 'red;}' }),
   ]

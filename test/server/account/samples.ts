@@ -20,7 +20,7 @@ const idleMember = fixture(({ insert, newId, owner, secret }) => insert('profess
   subscriptionData: { teamProfessional: owner.id, compliance: { day: 100, week: 100, month: 100 } },
 }))
 
-/** The page has just made an account that is nobody yet, for the address that the team has invited. */
+/** Signs up an account that has no role yet, with the address that the team has invited. */
 export const signedUp = (page: TestPage, { tag }: Own) => page.call('userSignup', `ana.${tag}@example.com`, 'secreta')
 
 const metric = fixture(async ({ db, trainer, newId, secret }) => {
@@ -29,7 +29,7 @@ const metric = fixture(async ({ db, trainer, newId, secret }) => {
   return made.id
 })
 
-/** Everybody has asked for a reset, but the caller knows only the token of his own. */
+/** Requests a new password for this person, and returns the token. Others have one, too, but with other tokens. */
 async function resetLink({ db, me }: Own): Promise<string> {
   await db.accounts.update(me.accountId, (account) => {
     account.reset = { hash: account.logins[0]!.hash, expiresAt: '2999-01-01T00:00:00.000Z' }
@@ -37,7 +37,7 @@ async function resetLink({ db, me }: Own): Promise<string> {
   return `${me.accountId}.${ownToken}`
 }
 
-/** The address with which somebody has signed up a moment ago. */
+/** An address with which somebody has signed up, and which is not confirmed yet. */
 const unconfirmed = fixture(async ({ insert, tag }) => {
   const email = `nueva.${tag}@example.com`
   const account = { email, emailKey: email, isUnconfirmed: true as const, password: '', roles: [], logins: [] }
@@ -88,7 +88,7 @@ export const methods: MethodSamples = {
   registerActivityInApp: { by: 'member', args: ({ me }) => [me.accountId, 'Chromium', '1.0.0', 'Europe/Madrid'] },
   checkVersion: { by: 'visitor' },
 
-  // The caller's tag is free; that of another team is its subdomain.
+  // The caller's tag is free as a subdomain, while the tag of another team is taken.
   checkSubdomain: { by: 'visitor', args: ({ tag }) => [tag] },
   createProfessional: { by: 'visitor', before: signedUp, args: () => ['Estudio Nuevo'] },
   createCollaborator: {

@@ -8,7 +8,7 @@ import { longAgo, refused, testTeam } from '../team'
 const { server, db, owner, newOwner, newCollaborator, newClient, absentClient, insert, visitor } =
   await testTeam({}, () => testServer({ WEB_DOMAIN: 'korvana.example' }))
 
-it('gives each of a team the mean compliance of those who train with him', async () => {
+it('The compliance of a trainer is the mean of his own clients', async () => {
   const member = await newCollaborator('Alba')
   const complying = (week: number, more = {}) =>
     ({ subscriptionData: { compliance: { day: 0, week, month: 50 }, ...more } })
@@ -18,16 +18,16 @@ it('gives each of a team the mean compliance of those who train with him', async
   const mean = { day: 0, week: 63, month: 50 }
   const listed = (await owner.call('allCollaborators')).find(({ _id }) => _id === member.id)
   expect(listed?.subscriptionData.compliance).toEqual(mean)
-  // The owner reads his own in his record.
+  // The owner is not in that list. His own figures are in his record.
   await expect.poll(async () => (await db.professionals.get(owner.id))?.subscriptionData.compliance).toEqual(mean)
 })
 
-it('invites nobody to the team who could not join it, until his account is gone', async () => {
+it('Somebody who has an account already cannot be invited to the team until it is deleted', async () => {
   const { id, email } = await newCollaborator('Dora')
   const invite = () =>
     owner.call('addGuest', { email: email.toUpperCase(), name: 'Dora', surname: 'Gil', type: 'collaborator' })
   await expect(invite()).rejects.toMatchObject(refused('Ya existe una cuenta'))
-  // She is nobody's client, who could be waited for.
+  // The message does not advise to wait until her trainer deletes her, which is only for clients.
   await expect(owner.call('addGuest', { email, name: 'Dora', surname: 'Gil', type: 'client' }))
     .rejects.toMatchObject(refused('Invítala con otro email.'))
   await owner.call('deleteCollaborator', id)
@@ -37,7 +37,7 @@ it('invites nobody to the team who could not join it, until his account is gone'
 it.each([
   ['an app of its own', { android: 'https://android.example/norte' }, 'client', 'norte.korvana.example/checkout-form/'],
   ['no such app', undefined, 'collaborator', 'app.korvana.example/invitacion-equipo/'],
-] as const)('invites in the name and to the host of a team with %s', async (_, linkToStores, type, start) => {
+] as const)('Invitations have the name and the web address of a team with %s', async (_, linkToStores, type, start) => {
   const personalData = { business: 'ESTUDIO', subdomain: linkToStores ? 'norte' : 'sur', linkToStores }
   const inviting = await newOwner('Hugo', { personalData })
   const email = `${unique('nora')}@example.com`
@@ -46,7 +46,7 @@ it.each([
   expect(mailsTo(email, server.folder)).toMatchObject([{ from, links: [expect.stringContaining(`https://${start}`)] }])
 })
 
-it('keeps a collaborator as long as a client in sight is his', async () => {
+it('A collaborator cannot be removed while he has clients who are not archived', async () => {
   const member = await newCollaborator('Bea')
   const clientId = await absentClient('Eva', [member])
   const remove = () => owner.call('deleteCollaborator', member.id)
@@ -57,7 +57,7 @@ it('keeps a collaborator as long as a client in sight is his', async () => {
   expect((await db.clients.get(clientId))?.subscriptionData.collaboratorId).toEqual([])
 })
 
-it('leaves an owner who works alone again all his clients, also those whom an earlier version has not', async () => {
+it('When an owner works alone again, all clients are assigned to him, also by the update of old data', async () => {
   const alone = await newOwner('Marc')
   const [first, last] = [await newCollaborator('Iris', {}, alone), await newCollaborator('Noa', {}, alone)]
   const ids = [
@@ -68,7 +68,7 @@ it('leaves an owner who works alone again all his clients, also those whom an ea
   await alone.call('deleteCollaborator', first.id)
   expect(await trainersOf(ids[0]!)).toEqual([])
   await alone.call('deleteCollaborator', last.id)
-  // As a page does that has been open since before.
+  // As a page does that was opened when there were collaborators.
   await alone.call('deassignPt', alone.id, ids[0]!)
   expect(await Promise.all(ids.map(trainersOf))).toEqual([[alone.id], [alone.id]])
 
@@ -79,7 +79,7 @@ it('leaves an owner who works alone again all his clients, also those whom an ea
   expect([await trainersOf(former), await trainersOf(ofTeam)]).toEqual([[alone.id], []])
 })
 
-it('puts a removed collaborator out at once, and leaves the owner what he has made', async () => {
+it('A removed collaborator loses access at once, and what he has created goes to the owner', async () => {
   const form = (name: string) => ({ name, automatic: true, questions: [{ question: '¿Qué tal?' }] })
   const member = await newCollaborator('Carlos', { forms: [form('Hábitos'), form('Lesiones')] })
   await db.professionals.update(owner.id, (team) => void (team.forms = [form('Hábitos')]))
@@ -122,20 +122,20 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
     expect(await db[library].get(`${library}-de-carlos`), library)
       .toMatchObject({ owner: owner.id, ownerName: 'Laura Gil' })
   }
-  // What only his new clients got by itself is not sent to everybody's.
+  // His automatic forms went only to his own new clients, so they must not go to those of the whole team now.
   expect((await db.professionals.get(owner.id))?.forms?.map(({ name, automatic }) => [name, automatic]))
     .toEqual([['Hábitos', true], ['Hábitos (Carlos Gil)', false], ['Lesiones', false]])
   expect((await db.guests.get(guestId))?.professionalId).toBe(owner.id)
   expect(await db.calEventsProf.get(forAll)).toBeDefined()
-  // Nobody could read or delete these any more, and the invitation would go on saying that he has an account.
+  // Nobody could read or delete the private event any more, and the invitation would still say that he has an account.
   expect([await db.calEventsProf.get(forHim), await db.guests.get(invitationId)]).toEqual([undefined, undefined])
   expect((await db.addons.get(productId))?.professionalId).toBe(owner.id)
 
-  // Whoever waits for his answer is led to where she reads that none will come.
+  // Both clients get the mark of unread messages, and so find out in the chat that nobody will answer.
   const isMarked = async ({ id }: typeof client) => (await db.clients.get(id))?.notifications?.chat
   expect([await isMarked(waiting), await isMarked(client)]).toEqual([true, true])
 
-  // What he has written stays to be read, and nobody can answer, also after one has taken back a message.
+  // His messages can still be read, but not answered, even after one of them was taken back.
   await owner.call('removeMessage', (await db.messages.findOne({ content: 'Errata' }))!._id)
   for (const [reader, words] of [[owner, 'Hola'], [client, 'Descansa el jueves']] as const) {
     await reader.subscribe(reader === owner ? 'allConversationsTeam' : 'allConversationsClients')
@@ -153,7 +153,7 @@ it('puts a removed collaborator out at once, and leaves the owner what he has ma
   expect(await db.conversations.count({ professionalId: member.id })).toBe(0)
 })
 
-it('removes also a collaborator whose forms find no room beside those of the owner', async () => {
+it('A collaborator can be removed even if there is no room for his forms in the owner\'s record', async () => {
   const team = await newOwner('Pilar')
   const forms = [{ name: 'Largo', automatic: false, questions: [{ question: 'a'.repeat(1.5 * 2 ** 20) }] }]
   const member = await newCollaborator('Hugo', { forms }, team)

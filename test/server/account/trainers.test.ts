@@ -4,7 +4,7 @@ import { type Member, testTeam } from '../team'
 
 const subdomain = unique('marca').toLowerCase()
 
-/** Owner and collaborator have the same fields, so that each list below says what is left out on purpose. */
+/** Gives owner and collaborator the same fields, so that the lists below show what is left out on purpose. */
 const trainer = (more: object) => ({
   guestId: 'g',
   personalData: {
@@ -38,7 +38,7 @@ const visitorsBrand =
   + 'personalData: adsPixel business colorBackground colorText fbPixel images linkToStores subdomain'
 const brandAndName = 'personalData: business colorBackground colorText images linkToStores name subdomain surname'
 
-/** What is published of whom, to whom. */
+/** The fields of a trainer that each publication sends, and to whom. */
 const published: [name: string, to: keyof typeof people, of: 'owner' | 'collaborator', fields: string][] = [
   ['exposedProfessionalBySubdomain', 'visitor', 'owner', visitorsBrand],
   ['profesionalExposedLanding', 'visitor', 'owner', visitorsBrand],
@@ -63,13 +63,13 @@ const published: [name: string, to: keyof typeof people, of: 'owner' | 'collabor
   ['singleCollaboratorForClient', 'client', 'collaborator', '_id; personalData: images name surname'],
 ]
 
-/** Each publication names a record in its own way. */
+/** Returns the arguments by which this publication finds the record. */
 function argumentsFor(name: string, accountId: string): string[] {
   if (name.startsWith('single')) return []
   return [name.includes('xposed') ? subdomain : accountId]
 }
 
-it.each(published)('publishes by %s to the %s of the %s no more than needed', async (name, to, of, fields) => {
+it.each(published)('%s sends the %s only those fields of the %s that are needed', async (name, to, of, fields) => {
   const [page, person] = [people[to], people[of]]
   const close = await page.subscribe(name as never, ...(argumentsFor(name, person.accountId) as never[]))
   const records = page.cache.collection('professionals').find()
@@ -78,7 +78,7 @@ it.each(published)('publishes by %s to the %s of the %s no more than needed', as
   close()
 })
 
-it('tells a team what its members need of each other', async () => {
+it('Members of a team get only those fields of each other that they need', async () => {
   expect(fieldsOf(await collaborator.call('findTeamProf', owner.id))).toBe(
     `_id; clientTags; customMetrics; forms; paymentsData: products stripe_user_id; ${brandAndName}`,
   )
@@ -89,7 +89,7 @@ it('tells a team what its members need of each other', async () => {
   ])
 })
 
-it('tells a trainer who comes how many clients are his', async () => {
+it('The number of a trainer\'s clients is updated when he opens the app', async () => {
   await newClient('Ana')
   await newClient('Archivada', [collaborator], { subscriptionData: { archived: true } })
   for (const [trainer, numberOfClients] of [[owner, 2], [collaborator, 1]] as const) {
@@ -98,7 +98,7 @@ it('tells a trainer who comes how many clients are his', async () => {
   }
 })
 
-it('shows withdrawn plans only to those who have their link or were offered them', async () => {
+it('Plans that were withdrawn are shown only to people who have their link or were offered them', async () => {
   const { cache, subscribe } = visitor()
   const brand = unique('planes')
   const plan = (id: string, removed: boolean) => ({ id, name: id, price: 50, frecuency: '1', removed })

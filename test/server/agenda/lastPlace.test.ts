@@ -6,8 +6,8 @@ import { testTeam } from '../team'
 
 const { db, owner, client: ana, newClient } = await testTeam()
 
-// The embedded database belongs to one process.
-it.runIf(process.env.TEST_DATABASE_URL)('Of two who press for the last place on two servers, one gets it', async () => {
+// The embedded database can be used by one process only.
+it.runIf(process.env.TEST_DATABASE_URL)('Two clients on two servers cannot both book the last place', async () => {
   const bea = await newClient('Bea')
   const second = await testServer()
   const beaThere = testPage(second)
@@ -18,7 +18,7 @@ it.runIf(process.env.TEST_DATABASE_URL)('Of two who press for the last place on 
   await beaThere.signIn(bea.email, memberPassword)
   const date = new Date(Date.now() + 3_600_000).toISOString()
 
-  // One race may go well by luck.
+  // Repeated, since a single race may go well by luck.
   for (let race = 0; race < 10; race++) {
     const sessionId = await owner.call(
       'createMeeting', 'public', date, 'Pilates', '', date, 60, 'UTC', [], '', 'face2face', 'live', true, 1,

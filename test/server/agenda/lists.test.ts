@@ -11,7 +11,7 @@ const record = (title: string, days: number, by: Member, more: object = {}) =>
 const titles = ({ cache }: Member, collection: 'liveSessions' | 'calEventsProf') =>
   cache.collection(collection).find().map(({ title }) => title).sort()
 
-it('The coming week has public events, the own private ones, and the sessions that one answers for', async () => {
+it('The coming week lists public events, own private ones, and the sessions that the trainer can manage', async () => {
   await insert('calEventsProf', record('Reunión', 7, owner, { visibilityPublic: true }))
   await insert('calEventsProf', record('Médico', 1, owner, { visibilityPublic: false }))
   await insert('calEventsProf', record('Dentista', 1, collaborator, { visibilityPublic: false }))
@@ -36,7 +36,7 @@ it('The coming week has public events, the own private ones, and the sessions th
   await expect(edit()).rejects.toMatchObject(refused('Este evento ya no existe.'))
 })
 
-it('A range ends before its last bound and needs both; only past sessions are cut, the newest staying', async () => {
+it('A period excludes its end and needs both dates, and a limit cuts only past sessions, oldest first', async () => {
   const eva = await newOwner('Eva')
   const sessions = [-3, -2, -1, 1, 2, 3].map((days) => record(`Día ${days}`, days, eva, { team: eva.id }))
   for (const session of sessions) await insert('liveSessions', session)
@@ -55,7 +55,7 @@ it('A range ends before its last bound and needs both; only past sessions are cu
   expect(await given(eva.subscribe('allLiveSessions', true, 2))).toEqual(['Día 1', 'Día 2', 'Día 3'])
 })
 
-it('A repeated event is stored whole or not at all', async () => {
+it('A repeated event is stored with all its dates, or not at all', async () => {
   const eva = await newOwner('Eva')
   const entry = { title: 'Reunión', details: '', date: daysFromNow(1), duration: 30, visibilityPublic: true }
   const further = [daysFromNow(8), daysFromNow(15)]
@@ -75,7 +75,7 @@ it('A repeated event is stored whole or not at all', async () => {
   expect(await stored()).toEqual([entry.date, ...further])
 })
 
-it('Seeing the agenda takes its mark away, and leaves that of the chat', async () => {
+it('Opening the agenda clears its mark for news, but not that of the chat', async () => {
   await owner.call('markAgendaSeen')
   expect((await db.professionals.get(owner.id))?.notifications).toEqual({ chat: true, task: false })
 })

@@ -10,7 +10,7 @@ const { server, db, owner, collaborator, client, ...team } = await testTeam({}, 
 const { newClient, newCollaborator, newOwner, settled } = team
 const [ana, bea, eva] = [await newClient('Ana'), await newClient('Bea'), await newClient('Eva')]
 const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
-/** Also those that are still on their way. */
+/** Forgets all mails so far, also those that are still being sent. */
 async function forgetMails(): Promise<void> {
   await settled()
   mails.mockClear()
@@ -18,7 +18,7 @@ async function forgetMails(): Promise<void> {
 
 const began = Date.now()
 const inHours = (hours: number) => new Date(began + hours * 3_600_000).toISOString()
-/** It is noon, and the session at six in the evening. */
+/** Returns the day and the time of a session, as if it was noon now, and the session at 18:00. */
 const on = (days: number) => ({ day: inHours(24 * days - 12), date: inHours(24 * days + 6) })
 
 const usual = {
@@ -49,7 +49,7 @@ const copiesOf = (sessionId: string) => db.calEvents.find({ 'payload._id': sessi
 const copyOf = async (sessionId: string, { id }: Member) =>
   (await copiesOf(sessionId)).find((each) => each.clientId === id)!
 
-/** The session has these participants, each of whom has one event with a true copy, and nobody else has any. */
+/** Expects these participants, and one event with a true copy of the session for each of them and for nobody else. */
 async function expectInStep(sessionId: string, members: Member[]): Promise<void> {
   const session = (await db.liveSessions.get(sessionId))!
   const ids = members.map(({ id }) => id).sort()
@@ -58,12 +58,12 @@ async function expectInStep(sessionId: string, members: Member[]): Promise<void>
   const { participants: _, ...payload } = session
   for (const copy of copies) {
     expect(copy).toMatchObject({ title: session.title, date: session.day })
-    // The others who take part are not in it.
+    // The copy does not name the other participants.
     expect(copy).toHaveProperty('payload', payload)
   }
 }
 
-it('An edit that names no changes makes the session what it tells', async () => {
+it('An edit without a list of changes replaces the whole session', async () => {
   const sessionId = await create({ ...on(-2), participants: [ana.id, bea.id] })
   const told = { ...on(-3), title: 'Yoga', public: false, participants: [eva.id, ana.id] }
   const { head, outline } = argumentsOf(told)
@@ -71,7 +71,7 @@ it('An edit that names no changes makes the session what it tells', async () => 
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ ...told, participants: [ana.id, eva.id] })
 })
 
-it('Who was deleted while he was invited keeps nobody else from the session, and takes no place', async () => {
+it('A client who was deleted while he was being invited takes no place, and the others are still added', async () => {
   const sessionId = await create({ ...on(-2), participants: ['gone', ana.id] })
   await expectInStep(sessionId, [ana])
   await edit(sessionId, { ...on(-2), participants: [ana.id, 'gone', bea.id] }, [ana.id])
@@ -79,7 +79,7 @@ it('Who was deleted while he was invited keeps nobody else from the session, and
   await expect(create({ participants: ['gone'] })).rejects.toMatchObject(refused('No tienes acceso'))
 })
 
-it('What a colleague has written of a session since its editor opened is not replaced unasked', async () => {
+it('Changes by a colleague since the editor was opened are not overwritten without a question', async () => {
   const sessionId = await create()
   const { title, date, joinURL } = usual
   const save = (form: Form, changed: (keyof Form & 'title' | 'date' | 'joinURL')[], known: object | null) => {
@@ -96,7 +96,7 @@ it('What a colleague has written of a session since its editor opened is not rep
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ title: 'Tarde' })
 })
 
-it('An edit applies what the trainer changed, keeps later bookings, and tells each what is new to him', async () => {
+it('An edit saves only the changes, keeps later bookings, and mails each client what is new for him', async () => {
   const [stays, cancels] = [await newClient('Sol'), await newClient('Mar')]
   const opened = [stays.id, cancels.id, ana.id]
   const sessionId = await create({ participants: opened })
@@ -114,7 +114,7 @@ it('An edit applies what the trainer changed, keeps later bookings, and tells ea
   ].sort())
 })
 
-it('An invitation tells the hour that it is where the client is, or where all meet', async () => {
+it('An invitation shows the time where the client is, or for a meeting in person that of the place', async () => {
   const [near, far] = [await newClient('Luz'), await newClient('Paz')]
   await far.call('registerActivityInApp', far.accountId, 'phone', '1_7', 'America/Mexico_City')
   const when = { day: '2099-06-15T00:00:00.000Z', date: '2099-06-15T16:30:00.000Z' }
@@ -129,7 +129,7 @@ it('An invitation tells the hour that it is where the client is, or where all me
   }
 })
 
-it('Moving or deleting an event reaches the session, and one for a single client goes with it', async () => {
+it('Moving or deleting a client\'s event also changes the session, and deletes one that was only for him', async () => {
   const group = await create({ participants: [ana.id, bea.id] })
   const { day, date } = on(5)
   await owner.call('updateEventToClient', { date: day, payload: { date } }, (await copyOf(group, ana))._id)
@@ -145,7 +145,7 @@ it('Moving or deleting an event reaches the session, and one for a single client
   expect(await db.liveSessions.get(single)).toMatchObject({ removed: true })
 })
 
-it('Who has a place is told when and how it is held by now, and that it is cancelled, by mail and dot', async () => {
+it('Participants get a mail and a mark for a new date, a new kind of session and a cancellation', async () => {
   const [stays, leaves] = [await newClient('Sol'), await newClient('Mar')]
   const participants = [stays.id, leaves.id]
   await forgetMails()
@@ -199,7 +199,7 @@ it('Who has a place is told when and how it is held by now, and that it is cance
   await expectTold([stays, '2 sesiones canceladas'])
 })
 
-it('A result is logged once the session has begun, and outlives the place in it and the session itself', async () => {
+it('Results can be logged once a session has begun, and remain if the client or the session is removed', async () => {
   const participants = [ana.id, bea.id]
   const sessionId = await create({ participants })
   const resultCardio = { target: { calories: '300', time: { hours: '1', minutes: '', seconds: '' } }, comments: '' }
@@ -220,7 +220,7 @@ it('A result is logged once the session has begun, and outlives the place in it 
   await expect(book(eva, sessionId)).rejects.toMatchObject(refused('ya no existe'))
 })
 
-it('A held session that is moved ahead leaves each result on its day, and has it again when it is back', async () => {
+it('If a past session is moved to the future, results keep their day, and rejoin it if it is moved back', async () => {
   const participants = [ana.id, bea.id]
   const { date } = on(-1)
   const sessionId = await create({ date, day: date, participants })
@@ -233,14 +233,14 @@ it('A held session that is moved ahead leaves each result on its day, and has it
   const logged = { date, completed: true, resultCardio: { target } }
   expect(await db.calEvents.get(eventId)).toMatchObject(logged)
 
-  // By a trainer who has travelled to where midnight is earlier.
+  // Saved by a trainer who has travelled to a time zone in which midnight is earlier.
   const day = inHours(-18 - 24)
   await edit(sessionId, { date, day, participants }, participants)
   await expectInStep(sessionId, [ana, bea])
   expect(await copyOf(sessionId, ana)).toMatchObject({ _id: eventId, ...logged, date: day })
 })
 
-it('A session is told of until it has ended, also where the editor proposed this very minute', async () => {
+it('Clients get mails about a session that has just begun, but not about one that has ended', async () => {
   const client = await newClient('Vera')
   const participants = [client.id]
   await forgetMails()
@@ -251,7 +251,7 @@ it('A session is told of until it has ended, also where the editor proposed this
     .toEqual(['Tienes una sesión: Pilates', 'Sesión cancelada: Pilates'])
 })
 
-it('A recorded class can be followed and logged before its hour, and what was logged outlives it', async () => {
+it('A recorded class can be logged before its time, and the result remains when the class is deleted', async () => {
   const sessionId = await create({ participants: [ana.id], source: 'session' })
   const target = { calories: '', time: { hours: '1', minutes: '', seconds: '' } }
   await ana.call('setResults', (await copyOf(sessionId, ana))._id, { target, comments: '' })
@@ -259,14 +259,14 @@ it('A recorded class can be followed and logged before its hour, and what was lo
   expect(await copiesOf(sessionId)).toMatchObject([{ completed: true, resultCardio: { target } }])
 })
 
-it('A cancelled session leaves no trace, not even where somebody had logged it before its time', async () => {
+it('A cancelled session is removed completely, even if a client had logged it too early', async () => {
   const sessionId = await create({ participants: [ana.id] })
   await db.calEvents.update((await copyOf(sessionId, ana))._id, (event) => void (event.completed = true))
   await owner.call('deleteMeeting', sessionId)
   expect(await copiesOf(sessionId)).toEqual([])
 })
 
-it('Of three who book the last two places at once, one is refused', async () => {
+it('If three clients book the last two places at the same moment, one of them is refused', async () => {
   const sessionId = await create({ limit: '2' })
   const clients = [ana, bea, eva]
   const answers = await Promise.allSettled(clients.map((client) => book(client, sessionId)))
@@ -274,7 +274,7 @@ it('Of three who book the last two places at once, one is refused', async () => 
   await expectInStep(sessionId, clients.filter((_, index) => answers[index]?.status === 'fulfilled'))
 })
 
-it('Nobody gets a place at an hour that he has not seen, as who books offline while the session is moved', async () => {
+it('A place that was booked offline is refused if the session was moved meanwhile', async () => {
   const sessionId = await create()
   const shown = (await db.liveSessions.get(sessionId))!
   await edit(sessionId, on(3), [])
@@ -285,7 +285,7 @@ it('Nobody gets a place at an hour that he has not seen, as who books offline wh
   await expectInStep(sessionId, [ana])
 })
 
-it('A client is offered just what he may book, and the link once he has a place', async () => {
+it('A client sees exactly the sessions that he can book, and the link to join once he has a place', async () => {
   const trainer = await newOwner('Sara', { bookingPreferences: { bookSince: 'day' } })
   const client = await newClient('Luz', [], { tags: ['Yoga'] }, trainer)
   const tomorrow = (form: Form) => create({ ...on(1), ...form }, trainer)
@@ -304,7 +304,7 @@ it('A client is offered just what he may book, and the link once he has a place'
   expect(sessions.find(({ joinURL }) => !!joinURL)).toEqual([])
 
   for (const [sessionId, why] of closed) await expect(book(client, sessionId)).rejects.toMatchObject(refused(why))
-  // Whoever presses again holds one place, and gives it up once.
+  // Booking twice takes one place, and cancelling twice gives it up once.
   for (const sessionId of [invited, ...open, ...open]) await book(client, sessionId)
   expect(await copiesOf(open[0]!)).toHaveLength(1)
   expect(sessions.get(open[0])?.joinURL).toBe(usual.joinURL)
@@ -319,7 +319,7 @@ it('A client is offered just what he may book, and the link once he has a place'
   await expect(book(client, open[0]!)).rejects.toMatchObject(refused('ha caducado'))
 })
 
-it('A collaborator takes his own clients out of a session, and no colleague\'s', async () => {
+it('A collaborator can remove his own clients from a session, but not those of a colleague', async () => {
   const opened = [ana.id, client.id]
   const sessionId = await create({ participants: opened })
   await expect(edit(sessionId, { participants: [client.id] }, opened, collaborator))
@@ -330,7 +330,7 @@ it('A collaborator takes his own clients out of a session, and no colleague\'s',
   await edit(sessionId, { participants: [] }, [ana.id], collaborator)
 })
 
-it('A session of a trainer who has left is handed to another by the owner, and by nobody else', async () => {
+it('Only the owner can give the session of a trainer who has left to another trainer', async () => {
   const [leaving, heir] = [await newCollaborator('Iris'), await newCollaborator('Noa')]
   const sessionId = await create({}, leaving)
   await book(ana, sessionId)
@@ -345,7 +345,7 @@ it('A session of a trainer who has left is handed to another by the owner, and b
   await expectInStep(sessionId, [ana])
 })
 
-it('A client sees how many take part in a session, and not who', async () => {
+it('A client sees how many people take part in a session, but not who they are', async () => {
   const sessionId = await create({ participants: [bea.id, ana.id] })
   const shown = () => ana.cache.collection('liveSessions').get(sessionId)?.participants
   for (const open of [() => ana.subscribe('publicFutureLiveSessionsForClient'), () =>
@@ -367,7 +367,7 @@ it.each<[Form, string]>([
   await expect(create(form)).rejects.toMatchObject(refused(why))
 })
 
-it('A repetition makes a session for each date', async () => {
+it('A repeated session is created for each of its dates', async () => {
   const client = await newClient('Paz')
   await create({ participants: [client.id] }, owner, [on(9), on(16)])
   expect(await db.calEvents.sorted({ clientId: client.id }, 'date', 9))

@@ -5,7 +5,7 @@ import { testTeam } from '../team'
 /** A server with the real limits. */
 const { client, collaborator, givePhone, pushed, settled } = await testTeam({}, () => testServer({ LIMIT_FACTOR: '1' }))
 
-it('Of a burst of messages only the first ring the phone', async () => {
+it('Only the first five messages of a burst ring the phone', async () => {
   await givePhone(collaborator, 'phone')
   const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   const write = () => client.call('addMessage', 'Eh', collaborator.id)

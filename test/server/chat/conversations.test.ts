@@ -14,7 +14,7 @@ const conversationWith = (clientId: string, { id }: Member) =>
 const shown = ({ cache }: Member) =>
   cache.collection('messages').find().sort((one, other) => one.createdAt.localeCompare(other.createdAt))
 
-it('lists the own conversations: with assigned clients and whatever is unread, or all', async () => {
+it('The trainer\'s list has the conversations with assigned clients and all unread ones, or simply all', async () => {
   const trainer = await newOwner('Sara')
   const [own, other] = [await newClient('Ana', [trainer], {}, trainer), await newClient('Bea', [], {}, trainer)]
   const listed = () =>
@@ -34,7 +34,7 @@ it('lists the own conversations: with assigned clients and whatever is unread, o
   expect(listed()).toEqual(['A Ana', 'De Bea'])
 })
 
-it('keeps the mark alight until the last conversation is read', async () => {
+it('The mark for unread messages stays until the last conversation is read', async () => {
   const client = await newClient('Ana', [collaborator])
   await owner.call('addMessage', 'Uno', client.id, 'clients')
   await collaborator.call('addMessage', 'Dos', client.id, 'clients')
@@ -59,7 +59,7 @@ it('keeps the mark alight until the last conversation is read', async () => {
     .toMatchObject({ collaboratorRead: false, managerRead: true })
 })
 
-it('puts the mark out when the client whose message was unread is deleted', async () => {
+it('The mark for unread messages is cleared when the client who wrote the only one is deleted', async () => {
   const trainer = await newOwner('Sara')
   const client = await newClient('Ana', [trainer], {}, trainer)
   await client.call('addMessage', 'Me doy de baja', trainer.id)
@@ -69,7 +69,7 @@ it('puts the mark out when the client whose message was unread is deleted', asyn
   expect(await markOf(trainer)).toBe(false)
 })
 
-it('takes back an unseen message as if it had never been sent', async () => {
+it('A message that was not read yet can be taken back, and leaves no trace', async () => {
   const client = await newClient('Ana', [collaborator])
   await client.subscribe('allMessagesOfId', collaborator.id, 100)
   await collaborator.call('addMessage', 'Leído', client.id, 'clients')
@@ -87,7 +87,7 @@ it('takes back an unseen message as if it had never been sent', async () => {
   expect(await markOf(client)).toBe(false)
 })
 
-it('gives the latest messages in the order in which they were sent, also after a time ahead of the clock', async () => {
+it('Messages keep the order in which they were sent, even after one that is dated in the future', async () => {
   const client = await newClient('Ana')
   await owner.call('addMessage', 'Antiguo', client.id, 'clients')
   const ahead = new Date(Date.now() + 60_000).toISOString()
@@ -101,7 +101,7 @@ it('gives the latest messages in the order in which they were sent, also after a
   expect(shown(client).map(({ content }) => content)).toEqual(['Adelantado', ...texts])
 })
 
-it('refuses what is empty or huge, and people who have never had to do with each other', async () => {
+it('A message is refused if it is empty, too long, or between people who have never had any contact', async () => {
   const client = await newClient('Ana', [collaborator])
   await expect(client.call('addMessage', '', owner.id)).rejects.toMatchObject(refused('No has escrito nada'))
   await expect(client.call('addMessage', 'a'.repeat(200_000), owner.id))
@@ -126,7 +126,7 @@ it('refuses what is empty or huge, and people who have never had to do with each
     .rejects.toMatchObject(refused('No puedes escribir'))
 })
 
-it('writes to many clients, each once and in his own conversation, or to none', async () => {
+it('A message to many clients reaches each once, in his own conversation, or nobody if one is refused', async () => {
   const trainer = await newOwner('Sara')
   const online = await newClient('Ana', [trainer], {}, trainer)
   const absent = await Promise.all(Array.from({ length: 90 }, () => absentClient('Bea', [], {}, trainer)))
@@ -151,7 +151,7 @@ it('writes to many clients, each once and in his own conversation, or to none', 
   expect(await db.conversations.count({ professionalId: trainer.id, clientRead: false })).toBe(91)
   expect(await markOf(online)).toBe(true)
   await expect.poll(() => shown(online)).toMatchObject([{ content: 'Hola' }, { content: ' Cerramos ', seen: false }])
-  // What the trainer had not read, he still has not.
+  // A message to many leaves unread what the trainer had not read.
   expect(online.cache.collection('conversations').find())
     .toMatchObject([{ lastMessageText: ' Cerramos ', professionalRead: false }])
   await settled()
@@ -161,13 +161,13 @@ it('writes to many clients, each once and in his own conversation, or to none', 
   await expect(send(absent)).rejects.toMatchObject(refused('No puedes escribir'))
 })
 
-it.runIf(process.env.TEST_DATABASE_URL)('writes to many after what others are writing just then', async () => {
+it.runIf(process.env.TEST_DATABASE_URL)('A message to many is dated after one written at that moment', async () => {
   const client = await newClient('Ana')
   await client.call('addMessage', 'Hola', owner.id)
-  // The clocks of two servers differ.
+  // As from another server, whose clock is ahead.
   const ahead = new Date(Date.now() + 60_000).toISOString()
   let begin = () => {}
-  // By others: the call and its caller wait for nothing of their own.
+  // Begins in a timer, and so counts as somebody else's work: that of the call or its caller would have to wait.
   const written = new Promise<void>((resolve) => (begin = () => void setTimeout(resolve))).then(() =>
     db.conversations.updateAll({ clientId: client.id }, (stored) => void (stored.lastMessageDate = ahead)))
   const collection = Object.getPrototypeOf(db.conversations) as typeof db.conversations
@@ -183,7 +183,7 @@ it.runIf(process.env.TEST_DATABASE_URL)('writes to many after what others are wr
   expect(Date.parse(sent!.createdAt)).toBeGreaterThan(Date.parse(ahead))
 })
 
-it('writes to many full records without reading them in one go, for which everybody would wait', async () => {
+it('A message to many clients reads long records in small groups, so that nobody else has to wait', async () => {
   const trainer = await newOwner('Sara')
   const full = { evolution: { height: '170', metrics: [], goalText: 'long '.repeat(200_000) } }
   const clients = await Promise.all(Array.from({ length: 20 }, () => absentClient('Bea', [], full, trainer)))
@@ -197,17 +197,17 @@ it('writes to many full records without reading them in one go, for which everyb
   })
   await trainer.call('addMessageToMultipleClients', 'Cerramos', 'clients', clients.map((_id) => ({ _id })))
   reading.mockRestore()
-  // Ten of them.
+  // Ten of these records, which have a million characters each.
   expect(Math.max(...lengths)).toBeLessThan(11e6)
   expect(await db.messages.count({ 'from._id': trainer.id })).toBe(20)
 })
 
-it('finishes a message to many that broke off in the middle, and gives it to nobody twice', async () => {
+it('A message to many clients that was interrupted is completed later, and nobody gets it twice', async () => {
   const trainer = await newOwner('Sara')
   const clients = await Promise.all(Array.from({ length: 50 }, () => absentClient('Bea', [], {}, trainer)))
   const receivers = async () => (await db.messages.find({ 'from._id': trainer.id })).map(({ to }) => to._id).sort()
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
-  // The first forty are as good as written to when their transaction fails.
+  // Rolls back the first forty messages at the end of their transaction.
   const storing = vi.spyOn(Object.getPrototypeOf(db.deliveries), 'remove').mockRejectedValueOnce(new Error('Apagón'))
   await trainer.call('addMessageToMultipleClients', 'Cerramos', 'clients', clients.map((_id) => ({ _id })))
   for (const spy of [logged, storing]) spy.mockRestore()

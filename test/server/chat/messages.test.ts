@@ -7,7 +7,7 @@ const { insert, read, givePhone, pushed, settled } = team
 
 const conversations = (clientId: string) => db.conversations.find({ clientId })
 
-it('Messages of two who write at once are one conversation, and ring the phone', async () => {
+it('If client and trainer write at the same moment, they share one conversation, and the phone rings', async () => {
   const own = await newClient('Marta', [collaborator])
   await givePhone(own, 'phone')
   await db.professionals.update(collaborator.id, ({ personalData }) => void (personalData.surname = 'GIL'))
@@ -47,7 +47,7 @@ it('Messages of two who write at once are one conversation, and ring the phone',
     .toEqual(expect.arrayContaining([['¿Qué tal?', undefined], ['note', 'audio']]))
 })
 
-it('A phone rings only for whoever has signed in on it last, though the sign-out before was lost', async () => {
+it('A shared phone rings only for the person who signed in last, even if the sign-out before was lost', async () => {
   const [former, present] = [await newClient('Ana', [collaborator]), await newClient('Eva', [collaborator])]
   for (const { call } of [former, present]) await call('addPlayerId', { playerId: 'shared phone' })
   pushed.length = 0
@@ -55,7 +55,7 @@ it('A phone rings only for whoever has signed in on it last, though the sign-out
   await settled()
   expect(pushed).toMatchObject([[['shared phone'], { text: `Para ${present.id}` }]])
 
-  // Nor does it ring once that login has ended.
+  // The phone does not ring either when the login on it has expired.
   await db.accounts.update(present.accountId, ({ logins }) => {
     for (const login of logins) Object.assign(login, { createdAt: longAgo, usedAt: longAgo })
   })
@@ -64,7 +64,7 @@ it('A phone rings only for whoever has signed in on it last, though the sign-out
   expect(pushed).toHaveLength(1)
 })
 
-it('Messages go within a team, and to nobody else', async () => {
+it('People can write only to members and clients of their own team', async () => {
   const known = await insert('conversations', { managerId: owner.id, collaboratorId: collaborator.id })
   await owner.call('addMessage', 'Reunión', collaborator.id, 'team')
   await collaborator.call('addMessage', 'Voy', owner.id, 'team')
@@ -85,7 +85,7 @@ it('Messages go within a team, and to nobody else', async () => {
   expect(await db.messages.count({})).toBe(before)
 })
 
-it('Whoever opens a chat in which thousands of messages wait marks some hundreds at a time', async () => {
+it('Opening a chat with thousands of unread messages marks 500 of them at a time', async () => {
   const own = await newClient('Eva', [collaborator])
   await own.call('addMessage', 'Hola', collaborator.id)
   const first = await db.messages.findOne({ 'from._id': own.id })

@@ -6,7 +6,7 @@ import { longAgo, testTeam } from '../team'
 
 const { db, owner, collaborator, client, absentClient, insert } = await testTeam()
 
-it('An archived client keeps his calendar and his own sessions; videos and documents wait for him', async () => {
+it('An archived client keeps his calendar and his sessions, and gets videos and documents back later', async () => {
   const ofTeam = { team: owner.id, removed: false, createdAt: longAgo }
   const docId = await insert('Documents', { name: 'Dieta', size: 1, type: 'text/plain', meta: ofTeam })
   await insert('filesForClients', { ...ofTeam, name: 'Dieta', docId, visibleAllClients: true })
@@ -21,7 +21,7 @@ it('An archived client keeps his calendar and his own sessions; videos and docum
   await Promise.all([
     client.subscribe('calEvents', client.accountId),
     client.subscribe('calEvents', client.accountId, 1, today),
-    // A page may call any day its today.
+    // The page itself says which day is today, so it may send any.
     client.subscribe('calEvents', client.accountId, -1, daysFromNow(9)),
     client.subscribe('workoutsClient', [past, coming]),
     client.subscribe('getCalWorkout', coming),
@@ -50,7 +50,7 @@ it('An archived client keeps his calendar and his own sessions; videos and docum
   await expect.poll(given).toBe(6)
 })
 
-it('An archived client leaves sessions to come that others can book, and comes back to what is free', async () => {
+it('An archived client loses places that others can book, and on his return gets those that are free', async () => {
   const place = { participants: [client.id], team: owner.id, removed: false, tags: 'public' as const }
   const session = (title: string, days: number, limit: number | '', isPublic = true) =>
     insert('liveSessions', { ...place, title, date: daysFromNow(days), limit, public: isPublic })
@@ -72,7 +72,7 @@ it('An archived client leaves sessions to come that others can book, and comes b
   expect(await held()).toEqual([false, true, true, false, false, true, true])
 })
 
-it('Others have their turn while a client who is archived gives up dozens of places, and gets them back', async () => {
+it('Other calls are served while an archived client gives up dozens of places, and gets them back', async () => {
   const session = { team: owner.id, removed: false, title: 'Pilates', date: daysFromNow(2), public: true }
   const clientId = await absentClient('Ana', [collaborator])
   for (let count = 0; count < 25; count++) await insert('liveSessions', { ...session, participants: [clientId] })
@@ -87,7 +87,7 @@ it('Others have their turn while a client who is archived gives up dozens of pla
   }
   expect([await during('archiveClient'), await during('reactivateClient')]).toEqual([[true, 0], [true, 25]])
 
-  // Archived again while he is still being brought back, he loses none.
+  // A client who is archived again while he is still being reactivated loses no place.
   await owner.call('archiveClient', clientId)
   const returning = owner.call('reactivateClient', clientId)
   while (!(await held()));

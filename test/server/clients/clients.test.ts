@@ -21,7 +21,7 @@ const password = 'entrenar'
 const stored = async (id: string) => (await db.clients.get(id))!
 const newEmail = () => `${unique('eva')}@example.com`
 
-/** The clients that a trainer's list shows, by first name. */
+/** Opens the trainer's list of clients, and returns a function with the first names in it. */
 async function listOf({ cache, subscribe }: Member): Promise<() => string[]> {
   await subscribe('allClientsIncludingArchivedOnlyPersonalData')
   return () => cache.collection('clients').find().map(({ personalData }) => personalData.name).sort()
@@ -52,7 +52,7 @@ describe('A free sign-up', () => {
     return (await db.clients.findOne({ userId: account._id }))!
   }
 
-  it('gives the client to the collaborator who has shared the link, and tells him', async () => {
+  it('assigns the client to the collaborator who has shared the link, and mails him', async () => {
     const member = await newCollaborator('Bea')
     const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
     const link = await member.call('signTags', [])
@@ -61,13 +61,13 @@ describe('A free sign-up', () => {
     expect(await trainersOf(link)).toEqual([member.id])
     const told = () => mails.mock.calls.filter(([{ to }]) => to === member.email).map(([{ subject }]) => subject)
     await expect.poll(told).toEqual(['Tienes un cliente nuevo'])
-    // A name that somebody has written into the address himself.
+    // A link in which somebody has replaced the id of the trainer by hand.
     expect(await trainersOf(link.replace(member.id, (await newCollaborator('Eva')).id))).toEqual([])
     mails.mockRestore()
   })
 
-  it('assigns the client to nobody who is being removed from the team', async () => {
-    // One race may go well by luck.
+  it('never assigns the client to a collaborator who is being removed at the same moment', async () => {
+    // Repeated, since a single race may go well by luck.
     for (let race = 0; race < 10; race++) {
       const [member, email, page] = [await newCollaborator('Bea'), newEmail(), visitor()]
       const { url } = await member.call('addGuest', { email, name: 'Eva', surname: 'Sanz', type: 'client' })
@@ -82,7 +82,7 @@ describe('A free sign-up', () => {
     }
   })
 
-  it('makes nothing but a guest of the trainer, whatever the page sends', async () => {
+  it('creates only a guest of this trainer, whatever else the page sends', async () => {
     const [email, page] = [newEmail(), visitor()]
     await expect(page.call('createClient', answers, owner.id)).rejects.toMatchObject(refused('Crea primero tu cuenta'))
     await page.call('userSignup', email, password)
@@ -115,7 +115,7 @@ describe('A free sign-up', () => {
     expect(await page.call('checkEmailNotExist', email.toUpperCase())).toBe(false)
   })
 
-  it('gives the tags of links that the team has had signed, and of no others', async () => {
+  it('adds the tags of a link only if the team has had it signed', async () => {
     const link = await collaborator.call('signTags', ['Grupo', 'Élite'])
     const eva = { name: 'Eva', surname: 'Sanz', email: newEmail(), type: 'client' } as const
     const { url } = await owner.call('addGuest', { ...eva, tags: ['Grupo'] })
@@ -126,12 +126,12 @@ describe('A free sign-up', () => {
     const forged = [foreign, link.replace('Grupo', 'VIP'), 'tags[]=Grupo&tags[]=VIP']
     for (const query of forged) expect(await tagsBy(query), query).toBeUndefined()
 
-    // The trainer reads which of his own tags a link names that he has put together himself.
+    // If a link was not signed, the trainer reads in his feed which of his existing tags it has asked for.
     const asked = await db.recentTasks.find({ professionalId: owner.id, type: 'askedTags' })
     expect(asked.map(({ text }) => text).toSorted()).toEqual(['Grupo', 'Grupo', 'Élite'])
   })
 
-  it('greets the client, sends the automatic forms, and is at once in the list of a lone trainer', async () => {
+  it('sends a welcome message and the automatic forms, and shows the client to a lone trainer at once', async () => {
     const questions = [{ question: '¿Duermes bien?' }]
     const alone = await newOwner('Sola', {
       preferences: { chat: { welcomeMsg: '¡Hola!' } },
@@ -166,7 +166,7 @@ describe('A free sign-up', () => {
     ['by the link that his trainer hands on', (handedOn) => linkOf(handedOn), false],
     ['by the link of the mail', (_, mailed) => linkOf(mailed), true],
     ['once he has confirmed his address', nothing, false],
-  ])('brings an invited client to the collaborator who has invited him %s', async (_, given, isConfirmed) => {
+  ])('assigns an invited client to the collaborator who has invited him, %s', async (_, given, isConfirmed) => {
     const [email, collaborator] = [newEmail(), await newCollaborator('Bea')]
     const invited = email.replace('eva', 'Eva')
     const invitation = { name: 'Eva', surname: 'Sanz', type: 'client', plan: 'invitation' } as const
@@ -182,7 +182,7 @@ describe('A free sign-up', () => {
     const { _id, personalData } = await signUp(owner.id, email, undefined, given(url, mail!.links[0]!))
     expect(!personalData.isEmailUnconfirmed).toBe(isConfirmed)
     await expect(owner.call('addGuest', { ...invitation, email })).rejects.toMatchObject(refused('ya es cliente'))
-    // With a confirmed address she cannot sign up with another trainer, who hears it at once.
+    // With a confirmed address she cannot sign up with another trainer, who learns that when he invites her.
     if (isConfirmed) {
       await expect(stranger.call('addGuest', { ...invitation, email }))
         .rejects.toMatchObject(refused('ya tiene una cuenta'))
@@ -191,7 +191,7 @@ describe('A free sign-up', () => {
         .toMatchObject([{ links: [expect.stringContaining(login)] }])
     }
     if (given === nothing) {
-      // So far he may be anybody who knows that she is invited.
+      // Without the link and a confirmed address, this may be somebody else who knows of the invitation.
       expect([(await stored(_id)).subscriptionData.collaboratorId, followed()]).toEqual([[], [false, false]])
       expect(await db.recentTasks.find({ clientId: _id })).toMatchObject([{ type: 'invitedAddress' }])
       await expect.poll(() => mailsTo(email, server.folder)).toHaveLength(1)
@@ -206,14 +206,14 @@ describe('A free sign-up', () => {
     await expect.poll(followed).toEqual([false, true])
   })
 
-  it('counts an invitation by its link, whatever address the client gives, and no other that went there', async () => {
+  it('accepts the invitation whose link was used, and not one that was sent to the entered address', async () => {
     const [slip, own, collaborator] = [newEmail(), newEmail(), await newCollaborator('Bea')]
     for (const email of [slip, slip, own]) {
       await collaborator.call('addGuest', { email, name: 'Eva', surname: 'Sanz', type: 'client', plan: 'invitation' })
     }
     const [mail] = mailsTo(slip, server.folder)
     const client = await signUp(owner.id, own, undefined, linkOf(mail!.links[0]!))
-    // Only the other address is proved by the mail.
+    // The mailed link proves only the address to which it was sent.
     expect(client).toMatchObject({
       personalData: { email: own, isEmailUnconfirmed: true }, subscriptionData: { collaboratorId: [collaborator.id] },
     })
@@ -223,7 +223,7 @@ describe('A free sign-up', () => {
     expect(await db.recentTasks.find({ clientId: client._id })).toMatchObject([{ type: 'invitedAddress' }])
   })
 
-  it('gives the last place to one of those who want it, and the other can try again', async () => {
+  it('gives the last place to only one of several clients, and the others can try again later', async () => {
     const busy = await newOwner('Llena', { paymentsData: { maxActiveClients: 2 } })
     await absentClient('Una', [], {}, busy)
     await busy.call('archiveClient', await absentClient('Antigua', [], {}, busy))
@@ -251,7 +251,7 @@ describe('A free sign-up', () => {
   })
 })
 
-it('A guest who may be made up takes no place until a trainer works with him', async () => {
+it('A guest without invitation and confirmed address takes no place until a trainer works with him', async () => {
   const task = { type: 'bodyStats', title: 'Medidas', date: longAgo } as const
   const ways: ((trainer: Member, clientId: string) => Promise<unknown>)[] = [
     (trainer, clientId) => trainer.call('addMultiTagsClient', ['Grupo'], [clientId]),
@@ -270,7 +270,7 @@ it('A guest who may be made up takes no place until a trainer works with him', a
 })
 
 describe('An assignment', () => {
-  it('shows the client to the collaborator and to nobody else, until it is taken back', async () => {
+  it('shows the client to this collaborator and to no other, until it is removed', async () => {
     const team = await newOwner('Marta')
     const ana = await newCollaborator('Ana', {}, team)
     const ben = await newCollaborator('Ben', { createdAt: '2026-01-02T00:00:00.000Z' }, team)
@@ -313,7 +313,7 @@ describe('An assignment', () => {
     expect(await assign(ben, one)).toEqual({ isMailed: false })
   })
 
-  it.each(['first', 'last'])('takes her own appointments along, the former trainer leaving %s', async (when) => {
+  it.each(['first', 'last'])('moves private sessions, too, if the former trainer is removed %s', async (when) => {
     const team = await newOwner('Marta')
     const [ana, ben] = [await newCollaborator('Ana', {}, team), await newCollaborator('Ben', {}, team)]
     const [one, two] = [await absentClient('Uno', [ana], {}, team), await absentClient('Dos', [ana], {}, team)]
@@ -331,7 +331,7 @@ describe('An assignment', () => {
   })
 
   it.each([['is still of the team', 101], ['has left it', 0]])(
-    'of many that broke off is finished if the trainer %s',
+    'of many clients that was interrupted is completed only for a trainer of the team: he %s',
     async (fate, given) => {
       const team = await newOwner('Marta')
       const ana = await newCollaborator('Ana', {}, team)
@@ -351,7 +351,7 @@ describe('An assignment', () => {
 })
 
 describe('A client who leaves', () => {
-  it('is archived, comes back, and is deleted with everything of his', async () => {
+  it('can be archived, reactivated, and deleted with all his data', async () => {
     const { files } = server.services
     const [leaving, staying] = [await newClient('Sale', [collaborator]), await newClient('Sigue', [collaborator])]
     await leaving.call('addMessage', 'Hola', collaborator.id)
@@ -413,7 +413,7 @@ describe('A client who leaves', () => {
     const named = [...(await db.guests.find({})), ...(await db.leads.find({}))].map(({ email }) => email.toLowerCase())
     expect([leaving.email, laterAddress, staying.email].map((email) => named.filter((each) => each === email).length))
       .toEqual([0, 0, 2])
-    // The session that was for him alone has gone with him.
+    // The session that was only for the deleted client was deleted, too.
     const shared = { participants: [staying.id] }
     expect(await db.liveSessions.find({ team: owner.id, removed: false })).toMatchObject([shared])
     expect(JSON.stringify(await db.calEvents.find({ clientId: staying.id }))).not.toContain(leaving.id)
@@ -424,7 +424,7 @@ describe('A client who leaves', () => {
 })
 
 describe('A profile', () => {
-  it('keeps mode, tags and photo unless they are sent, and leaves mode and tags to the trainers', async () => {
+  it('keeps mode, tags and photo if they are not sent, and lets only trainers change mode and tags', async () => {
     const client = await newClient('Iris', [collaborator], { tags: ['a'] })
     async function photoOf(clientId: string): Promise<string> {
       const meta = { createdAt: longAgo, clientId, type: 'profilePhoto' as const }
@@ -454,10 +454,10 @@ describe('A profile', () => {
   })
 })
 
-describe('Activity', () => {
+describe('The activity of clients', () => {
   const day = (offset: number) => new Date(new Date().setHours(offset * 24, 0, 0, 0)).toISOString()
 
-  it('finds the clients for whom nothing is planned', async () => {
+  it('shows for whom nothing is planned', async () => {
     const coach = await newOwner('Nadia')
     const tasks: [name: string, event: object | undefined, isIdle: boolean][] = [
       ['Sin nada', undefined, true],
@@ -478,7 +478,7 @@ describe('Activity', () => {
     expect(idle[0]).toMatchObject({ subscriptionData: { plan_name: 'Invitado' } })
   })
 
-  it('is told to the trainers only when it is stored', async () => {
+  it('appears in the feed of the trainers only if it is stored', async () => {
     const client = await newClient('Sara')
     const activity = { title: 'Pádel', date: day(0) }
     await client.call('registerActivityTaskForClient', client.id, activity)

@@ -41,7 +41,7 @@ const changes: [name: string, args: (id: string) => unknown[], after: object][] 
   ['removeSessionVoucherToClient', (id) => [id, 'voucher'], bought({ sessionVouchers: [] })],
 ]
 
-it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
+it.each(changes)('%s can be called only by trainers of the client', async (name, args, after) => {
   const [assigned, unassigned] = [await trainee([collaborator]), await trainee([])]
   const before = await read('clients', unassigned)
   const send = ({ connection }: Member, id: string) => connection.call(name, args(id), unique('seedofacall'))
@@ -57,25 +57,25 @@ it.each(changes)('%s: by his own trainers only', async (name, args, after) => {
 it.each([
   ['gone', '10', 'ya no existe'],
   ['voucher', '1', 'menos sesiones que las canjeadas'],
-])('The edit of voucher "%s" to %s sessions is refused', async (voucherId, sessions, reason) => {
+])('Changing voucher "%s" to %s sessions is refused', async (voucherId, sessions, reason) => {
   await expect(owner.call('updateVoucher', client.id, voucherId, { ...voucher, sessions }))
     .rejects.toHaveProperty('reason', expect.stringContaining(reason))
 })
 
-it('A client is not tagged when another one of the call is out of reach', async () => {
+it('No client is tagged if the trainer has no access to one of them', async () => {
   const unassigned = await trainee([])
   await expect(collaborator.call('addMultiTagsClient', ['x'], [client.id, unassigned])).rejects.toHaveProperty('reason')
   expect(await read('clients', client.id)).toHaveProperty('tags', ['b', 'a'])
 })
 
-it('A client gets his tag also when another one of the call has been deleted meanwhile', async () => {
+it('Clients are tagged even if another one of the same call has just been deleted', async () => {
   const present = await trainee([collaborator])
   await collaborator.call('addMultiTagsClient', ['x'], [present, 'deleted'])
   expect(await read('clients', present)).toHaveProperty('tags', expect.arrayContaining(['x']))
   await expect(collaborator.call('addMultiTagsClient', ['x'], ['deleted'])).rejects.toHaveProperty('reason')
 })
 
-it('A client is offered a product of the team, and told so', async () => {
+it('A client can be offered a product of his team, and gets a push notification about it', async () => {
   await givePhone(client, 'phone')
   const own = await owner.call('addAddonProduct', product)
   const foreignProduct = await stranger.call('addAddonProduct', product)
@@ -89,7 +89,7 @@ it('A client is offered a product of the team, and told so', async () => {
   expect(pushed).toMatchObject([[['phone'], { text: 'Nuevo', route: 'viewAddons' }]])
 })
 
-it('Each session of a voucher is redeemed once and taken back once, in the name of a trainer of the team', async () => {
+it('A session of a voucher is redeemed and taken back only once, and only for a trainer of the team', async () => {
   const personalData = { name: 'EVA', email: 'eva@example.com' }
   const id = await absentClient('Eva', [collaborator], { ...record, personalData })
   const mails = vi.spyOn(server.services.mail, 'send')
@@ -117,13 +117,13 @@ it('Each session of a voucher is redeemed once and taken back once, in the name 
   expect(await stored())
     .toMatchObject({ consumedSessions: 4, redeemDates: [{ sessionNumber: 3 }, { sessionNumber: 4 }] })
 
-  // Redeemed offline as the fourth, it was the fifth by the time that the server heard of it.
+  // Redeemed offline as session 4, which had become session 5 by the time the call reached the server.
   const another = () => owner.call('redeemSessionVoucherToClient', id, 'voucher', session(owner.id))
   await another()
   const own = (await stored()).redeemDates!.at(-1)!.id
   await takeBack(owner, 4, own)
   expect(await stored()).toMatchObject({ consumedSessions: 4 })
-  // Who takes back the same one later leaves the session that has its number now.
+  // Taking back the same session once more does not remove the other one that has its number now.
   await another()
   await expect(takeBack(collaborator, 5, own)).rejects.toHaveProperty('reason', expect.stringContaining('otra sesión'))
   expect(await stored()).toMatchObject({ consumedSessions: 5 })

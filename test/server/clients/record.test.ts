@@ -23,7 +23,7 @@ it.each([
   ['clientProfileByUserIdBasic', 'client', client.accountId, forHimself],
   ['clientProfileByID', 'owner', client.id, forTrainers],
   ['clientProfileByID', 'collaborator', client.id, forTrainers],
-] as const)('publishes by %s to the %s no more of a client than needed', async (name, to, id, fields) => {
+] as const)('%s sends the %s only those fields of a client that are needed', async (name, to, id, fields) => {
   const close = await people[to].subscribe(name, id)
   const records = people[to].cache.collection('clients').find()
   expect(records.map(({ _id }) => _id)).toEqual([client.id])
@@ -31,7 +31,7 @@ it.each([
   close()
 })
 
-it('gives nothing for the id of somebody else in the same team', async () => {
+it('The id of somebody else in the same team gives access to nothing', async () => {
   const otherClient = await newClient('Eva', [], record)
   await collaborator.subscribe('professionalProfile', owner.accountId)
   await collaborator.subscribe('clientProfileByID', otherClient.id)

@@ -23,7 +23,7 @@ const offered = fixture(async (own) => {
   return product
 })
 
-/** The id of the one session that was taken off the voucher. */
+/** Redeems the first session of the voucher, and returns the id of that session. */
 async function redeemed(own: Own): Promise<string> {
   const [voucherId, id] = [await voucher(own), own.newId()]
   await own.db.clients.update(own.client.id, ({ subscriptionData: { sessionVouchers = [] } }) => {

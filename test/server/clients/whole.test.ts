@@ -15,7 +15,7 @@ const { database } = server.services
 const archived = { subscriptionData: { archived: true } }
 afterEach(() => void vi.restoreAllMocks())
 
-/** Something happens in a transaction, just before each statement that begins so. */
+/** Runs `happen` inside transactions, before each statement that begins with `statement`. */
 function before(statement: string, happen: () => Promise<unknown>): void {
   const { hold } = database
   vi.spyOn(database, 'hold').mockImplementation(async () => {
@@ -30,7 +30,7 @@ function before(statement: string, happen: () => Promise<unknown>): void {
   })
 }
 
-it('A removal that breaks off leaves the client his account and his pictures', async () => {
+it('If deleting a client fails, his account and his pictures are kept', async () => {
   const { id, accountId } = await newClient('Rota', [], archived)
   const picture = await insert('Images', { meta: { clientId: id } })
   const path = pathOf(server.services, picture)
@@ -46,7 +46,7 @@ it('A removal that breaks off leaves the client his account and his pictures', a
   expect(await left()).toEqual([false, false, false])
 })
 
-it('The mails that wait or have become files go with their client, and the other files after a week', async () => {
+it('A client\'s mails, queued or stored as files, are deleted with him, other mail files after a week', async () => {
   const { id, email } = await newClient('Mara', [], archived)
   for (const to of [email, owner.email]) await server.services.mail.send({ to, subject: 'Tu sesión', text: 'Hola' })
   for (const to of [email, owner.email]) await insert('mails', { letter: { to } })
@@ -63,7 +63,7 @@ it('The mails that wait or have become files go with their client, and the other
   expect(left()).toEqual([0, 0])
 })
 
-it('A client who is being deleted is not reactivated', async () => {
+it('A client cannot be reactivated while he is being deleted', async () => {
   const id = await absentClient('Ida', [], archived)
   const page = visitor()
   await page.signIn(owner.email, memberPassword)
@@ -77,7 +77,7 @@ it('A client who is being deleted is not reactivated', async () => {
   expect(await db.clients.get(id)).toBeUndefined()
 })
 
-it('Of two who sign up for the last place, one gets it, however slow the database is', async () => {
+it('If two visitors sign up for the last place, only one gets it, however slow the database is', async () => {
   const trainer = await newOwner('Llena', { paymentsData: { maxActiveClients: 1 } })
   const pages = [visitor(), visitor()]
   for (const page of pages) {
@@ -94,7 +94,7 @@ it('Of two who sign up for the last place, one gets it, however slow the databas
   expect(results.filter(({ status }) => status === 'rejected')).toMatchObject([{ reason: refused('plazas libres') }])
 })
 
-it('Of two who tag clients at once, neither loses his tag from the filter', async () => {
+it('If two trainers tag clients at the same moment, the filter gets both tags', async () => {
   const [one, other] = [await absentClient('Una'), await absentClient('Otra')]
   const page = visitor()
   await page.signIn(owner.email, memberPassword)
@@ -113,7 +113,7 @@ it('Of two who tag clients at once, neither loses his tag from the filter', asyn
   expect((await db.professionals.get(owner.id))?.clientTags).toEqual(['dos', 'uno'])
 })
 
-it("The answer to a call is not given to somebody who repeats another's call", async () => {
+it('Somebody who repeats another person\'s call does not get its answer', async () => {
   const [id, seed] = [await absentClient('Suya'), unique('seedofacall')]
   await owner.connection.call('archiveClient', [id], seed)
   const stranger = await newOwner('Otra')
@@ -123,7 +123,7 @@ it("The answer to a call is not given to somebody who repeats another's call", a
   await expect.poll(() => heard.join()).toMatch(/"refused",999,"[^"]*acceso/)
 })
 
-it('Every night the compliance of a client who has stopped training is counted anew', async () => {
+it('Compliance is recalculated every night, also for clients who have stopped training', async () => {
   const clientId = await absentClient('Parada')
   const date = daysFromNow(-3)
   await insert('calEvents', { clientId, type: 'workout', date, completed: false, createdAt: longAgo })
@@ -131,7 +131,7 @@ it('Every night the compliance of a client who has stopped training is counted a
   expect((await db.clients.get(clientId))?.subscriptionData.compliance).toEqual({ day: 100, week: 0, month: 0 })
 })
 
-it('Who is brought back from the archive has the compliance of this day, not of that on which he left', async () => {
+it('A reactivated client has the compliance of today, not of the day on which he was archived', async () => {
   const clientId = await absentClient('Vuelta', [], archived)
   await insert('calEvents', { clientId, type: 'workout', date: daysFromNow(-3), completed: false, createdAt: longAgo })
   await owner.call('reactivateClient', clientId)

@@ -3,7 +3,7 @@ import { longAgo, refused, testTeam } from '../team'
 
 const { db, owner, stranger, newClient } = await testTeam()
 
-it('A document is read by those who have access, for as long as they have it', async () => {
+it('A client can read a document as long as he has access to it', async () => {
   const client = await newClient('Lola', [], {}, stranger)
   const entry = async (name: string, visibleAllClients: boolean, team: string) => {
     const meta = { createdAt: longAgo, team, name, description: '', visibleAllClients }

@@ -11,7 +11,7 @@ async function uploaded(by: Member, visibleAllClients: boolean) {
   return { name: 'Guía', description: '', visibleAllClients, docId }
 }
 
-it('Only the owner tells his present clients, in the words of the server, and only of what all can read', async () => {
+it('Only the owner can notify active clients of a document, in fixed words, and only if all may read it', async () => {
   await givePhone(client, 'marta')
   await givePhone(await newClient('Lola', [], {}, stranger), 'ajena')
   await givePhone(await newClient('Eva', [], { subscriptionData: { archived: true } }), 'archivada')
@@ -25,7 +25,7 @@ it('Only the owner tells his present clients, in the words of the server, and on
   await expect.poll(() => pushed).toEqual([[['marta'], notice]])
 })
 
-it('A file makes one document, which takes it and every access along when it is deleted', async () => {
+it('An uploaded file can become only one document, and is deleted with it and with every access to it', async () => {
   const entry = await uploaded(owner, false)
   await expect(collaborator.call('addDocument', entry, false))
     .rejects.toMatchObject(refused('No encontramos el archivo'))

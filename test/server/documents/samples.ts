@@ -8,7 +8,7 @@ const entry = fixture(async ({ insert, authored, secret, owner }) => {
   return insert('filesForClients', { ...authored, visibleAllClients: false, docId })
 })
 
-/** A document that only this client was given. */
+/** Gives this client access to a document that is not for all clients. */
 async function granted(own: Own): Promise<void> {
   const documents = [await entry(own)]
   await own.db.clients.update(own.client.id, (client) => void (client.documents = documents))

@@ -24,13 +24,13 @@ it('A check and a photo set are stored as they were entered', async () => {
     .toMatchObject({ evolution: { checks: [{ waist: '80' }], photos: [{ front, back }] } })
 })
 
-it('A page of the version before, which lacks a girth that is new, goes on saving checks', async () => {
+it('Checks from a page of the previous version, which lacks a new measurement, are still saved', async () => {
   const clientId = await trainee([])
   await owner.call('newBodyStats', clientId, false, { waist: '80', metrics: {} })
   expect(await read('clients', clientId)).toMatchObject({ evolution: { checks: [{ waist: '80', neck: '' }] } })
 })
 
-it('A check without a value, like a set without a photo, is refused and leaves its task open', async () => {
+it('A check without values or a photo set without photos is refused, and its task stays open', async () => {
   const date = daysFromNow(0)
   const [check, photos] = await Promise.all(['bodyStats', 'bodyPhoto'].map((type) =>
     insert('calEvents', { clientId: client.id, type, date, completed: false })))
@@ -42,13 +42,13 @@ it('A check without a value, like a set without a photo, is refused and leaves i
   for (const task of [check!, photos!]) await db.calEvents.remove(task)
 })
 
-it('A check of a year that no calendar has is refused: its trainers could not remove it', async () => {
+it('A check in an impossible year is refused, since trainers could not remove it', async () => {
   for (const day of ['9999-12-31T23:59:59-10:00', '0000-01-01T00:00:00+10:00']) {
     await expect(client.call('newBodyStats', client.id, false, stats, day)).rejects.toMatchObject(refused('aceptarlo'))
   }
 })
 
-it('A task keeps its type', async () => {
+it('A task accepts only results of its own type', async () => {
   const task = await insert('calEvents', { clientId: client.id, type: 'cardio', date: longAgo, completed: false })
   const otherKind = refused('no corresponde a esta tarea')
   await expect(client.call('newBodyStats', client.id, task, stats)).rejects.toMatchObject(otherKind)
@@ -56,13 +56,13 @@ it('A task keeps its type', async () => {
   expect(await read('calEvents', task)).toMatchObject({ type: 'cardio', completed: false })
 })
 
-it('A client loses nothing when trainers and client write at once', async () => {
+it('Nothing is lost when trainers and client change the client\'s record at the same moment', async () => {
   const voucher = { name: 'Bono', sessions: '10', expirationDate: '2026-12-31' }
   const sessionVouchers = [{ ...voucher, id: 'voucher', consumedSessions: 2, createdAt: longAgo }]
   const before = { ...record, tags: ['b', 'a'], subscriptionData: { sessionVouchers } }
   const own = await newClient('Eva', [collaborator], before)
   const day = '2026-02-01T00:00:00.000Z'
-  // All in one millisecond, which is what tells checks of one day apart.
+  // All calls come in the same millisecond, and checks of one day are distinguished by their milliseconds.
   vi.useFakeTimers({ toFake: ['Date'] })
   await Promise.all([
     ...[owner, collaborator, own].flatMap(({ call }) =>
@@ -83,11 +83,11 @@ it('A client loses nothing when trainers and client write at once', async () => 
   expect(left.map(({ date }) => date)).toEqual(dates.filter((_, index) => index !== 3))
 })
 
-it('A late second deletion leaves the entry that was corrected, whatever its date', async () => {
+it('Removing an entry twice does not remove the corrected one, even if it has the same date', async () => {
   const id = await trainee([])
   const evolution = async () => (await db.clients.get(id))!.evolution
   const picture = await insert('Images', { meta: { type: 'bodyPhoto', clientId: id } })
-  // The corrected entry gets the date that the removed one had.
+  // The clock stands still, so that the corrected entry gets the same date as the removed one.
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const weigh = () => owner.call('newBodyStats', id, false, stats, longAgo)
@@ -109,13 +109,13 @@ it('A late second deletion leaves the entry that was corrected, whatever its dat
 
   const { checks, photos } = await evolution()
   expect([checks, photos]).toMatchObject([[{ date: slip!.date }], [{ date: blurred!.date }]])
-  // Pages of the version before know no more than the date.
+  // Pages of the previous version send only the date.
   await owner.call('removeCheckForClient', id, slip!.date)
   await owner.call('removePhotosForClient', id, blurred!.date)
   expect(await evolution()).toMatchObject({ checks: [], photos: [] })
 })
 
-it('A client keeps the weight of the newest check, in their order', async () => {
+it('A client\'s current weight is that of the newest check, and checks are sorted by day', async () => {
   const id = await trainee([])
   const weigh = (day: string, value: string) =>
     owner.call('newBodyStats', id, false, { ...stats, metrics: { [weight]: value } }, `${day}T00:00:00.000Z`)
@@ -132,20 +132,20 @@ it('A client keeps the weight of the newest check, in their order', async () => 
   const { checks } = (await db.clients.get(id))!.evolution
   expect(checks!.map(({ date }) => date.slice(8, 10))).toEqual(['20', '12', '10', '01'])
 
-  // Of one day the check that was saved last is the newest, whatever the milliseconds of the clock.
+  // Of several checks on one day the last one saved is the newest, whatever the milliseconds of the dates.
   await db.clients.update(id, ({ evolution }) => void (evolution.checks![1]!.date = '2026-03-12T00:00:00.999Z'))
   await weigh('2026-03-12', '66')
   expect(await current()).toBe('66')
   const values = (await db.clients.get(id))!.evolution.checks!.map(({ metrics }) => metrics[weight])
   expect(values).toEqual(['', '66', '67', '68', '72'])
 
-  // A slip of the year holds nothing up.
+  // A check with a wrong year, far in the future, does not block later ones.
   await weigh('2999-03-12', '60')
   await weigh('2026-03-21', '65')
   expect(await current()).toBe('65')
 })
 
-it('A weight that was typed by mistake goes with its check', async () => {
+it('A weight that was typed by mistake is forgotten when its check is removed', async () => {
   const started = { ...record.evolution.metrics[0]!, data: [{ t: longAgo, y: '70' }] }
   const id = await absentClient('Eva', [], { evolution: { metrics: [started] } })
   for (const [day, value] of [['01', '69'], ['02', '68'], ['03', ''], ['04', '670']] as const) {
@@ -160,8 +160,8 @@ it('A weight that was typed by mistake goes with its check', async () => {
   }
 })
 
-it('Checks from before a client joined do not replace the weight with which he did', async () => {
-  // He joins on the evening of 9 March in America.
+it('Checks from before a client joined do not replace the weight that he gave when he joined', async () => {
+  // The client joins on the evening of 9 March, by the time of Mexico.
   const started = { ...record.evolution.metrics[0]!, data: [{ t: '2026-03-10T03:00:00.000Z', y: '70' }] }
   const id = await absentClient('Eva', [], { evolution: { metrics: [started] } })
   const evolution = async () => (await db.clients.get(id))!.evolution
@@ -175,8 +175,8 @@ it('Checks from before a client joined do not replace the weight with which he d
   expect((await evolution()).metrics[0]!.current).toBe('70')
 })
 
-it('A client completes the task that asked for a check, though it was just deleted: his trainers see it', async () => {
-  // It is noon.
+it('A check completes its task even if that was just deleted, so that the trainers see it', async () => {
+  // Midnight today, as if it was noon now.
   const planned = { clientId: client.id, title: 'Medidas', date: daysFromNow(-0.5), completed: false, removed: false }
   const task = await insert('calEvents', { ...planned, type: 'bodyStats' })
   await insert('calEvents', { ...planned, type: 'workout' })

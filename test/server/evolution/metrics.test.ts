@@ -6,7 +6,7 @@ const weight = { id: bodyWeightId, name: 'Peso corporal', unit: 'kg', current: '
 const { db, owner, collaborator, client } = await testTeam({ client: { evolution: { metrics: [weight] } } })
 const metrics = async () => (await db.clients.get(client.id))!.evolution.metrics
 
-it('A trainer adds metrics, gives one a new goal and removes it; the weight stays', async () => {
+it('A trainer can add metrics, change their goals and remove them, but cannot remove the body weight', async () => {
   await collaborator.call('newMetricForClient', client.id, { name: 'Grasa', unit: '%', goal: '18', current: '24.5' })
   await collaborator.call('newMetricForClient', client.id, { name: 'Grasa', unit: '', goal: '-3', current: '' })
   const [, fat, other] = await metrics()
@@ -23,7 +23,7 @@ it('A trainer adds metrics, gives one a new goal and removes it; the weight stay
   expect(await metrics()).toEqual([weight, other])
 })
 
-it('The notes on a client reach his trainers, and not him', async () => {
+it('Notes about a client are sent to his trainers, but not to him', async () => {
   await owner.call('updateGoal', client.id, 'No hablarle de la báscula')
   await collaborator.subscribe('clientProfileByID', client.id)
   await client.subscribe('clientProfileByUserIdEvolution', client.accountId)

@@ -19,7 +19,7 @@ async function upload(content: string): Promise<{ id: string; answer: Response }
   return { id, answer: await fetch(`${server.address}/files/uploads/${id}`, { method: 'PATCH', headers, body }) }
 }
 
-it('A progress photo has to be a picture, and a set has to have one', async () => {
+it('A progress photo has to be an image, and a set needs at least one photo', async () => {
   const { id, answer } = await upload('<svg onload="alert(1)"/>')
   expect(await answer.json()).toEqual({ reason: 'La foto debe ser una imagen' })
   expect(await db.Images.get(id)).toBeUndefined()
@@ -27,7 +27,7 @@ it('A progress photo has to be a picture, and a set has to have one', async () =
     .rejects.toMatchObject(refused('al menos una foto'))
 })
 
-it('Trainers receive the photos that were saved, also those that only a task still shows', async () => {
+it('Trainers get all photos that were saved, also those that only a task still shows', async () => {
   const ids = (await Promise.all([png, png, png, png].map(upload))).map(({ id }) => id)
   const [, ofSet, ofTask, ofRemovedSet] = ids
   const task = await insert('calEvents', { clientId: client.id, type: 'bodyPhoto', date: longAgo })
@@ -41,7 +41,7 @@ it('Trainers receive the photos that were saved, also those that only a task sti
   expect(ids.filter((id) => owner.cache.collection('Images').get(id))).toEqual([ofSet, ofTask])
 })
 
-it('The link of a photo serves the client and his trainers, for as long as they are that and signed in', async () => {
+it('The link of a photo works only for the client and his current trainers, while they are signed in', async () => {
   const { id } = await upload(png)
   await client.call('newPhotosForClient', client.id, id, null, null)
   const colleague = await newCollaborator('Nora')
@@ -51,10 +51,10 @@ it('The link of a photo serves the client and his trainers, for as long as they 
   for (const [trainer, own] of [[colleague, neighbour], [stranger, foreigner]] as const) {
     await expect(trainer.call('newPhotosForClient', own.id, id, null, null))
       .rejects.toMatchObject(refused('No encontramos la imagen'))
-    // It was refused as well: what he has to know is that the client is not his.
+    // The upload of this photo was refused, too, but he has to read the real reason: the client is not his.
     await expect(trainer.call('newPhotosForClient', client.id, 'refused', null, null))
       .rejects.toMatchObject(refused('No tienes acceso'))
-    // Even a record that did name it would bring neither the picture nor its link.
+    // Even if the record of his own client named the photo, he would get neither the photo nor its link.
     await db.clients.update(own.id, ({ evolution }) => void (evolution.photos = [{ front: id, date: '' }]))
     await trainer.subscribe('clientBodyPhotos', own.id)
     await trainer.subscribe('clientBodyPhotos', client.id)

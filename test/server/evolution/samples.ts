@@ -15,14 +15,14 @@ async function metric({ db, client }: Own): Promise<string> {
   return 'fat'
 }
 
-/** Gives what a removal is given of an entry. */
+/** Stores an entry, and returns the id by which it can be removed. */
 async function entered({ db, client, newId }: Own, list: 'checks' | 'photos'): Promise<string> {
   const entry = { ...measured, id: newId(), date: longAgo }
   await db.clients.update(client.id, ({ evolution }) => void (evolution[list] = [entry]))
   return entry.id
 }
 
-/** Two devices may remove the same. */
+/** An entry that is not found is no error, since two devices may remove the same one. */
 const ignores = 'The entry is looked for among those of the client'
 
 export const methods: MethodSamples = {

@@ -7,7 +7,7 @@ const voucher = { name: 'Bono', sessions: '5', expirationDate: '' }
 const stored = { ...voucher, id: 'voucher', consumedSessions: 0, createdAt: longAgo }
 const { db, owner, client, insert } = await testTeam({ client: { subscriptionData: { sessionVouchers: [stored] } } })
 await owner.subscribe('clientProfileByID', client.id)
-// By these the page knows who calls.
+// The caller's own records, from which the page knows who is calling.
 const people = [(await db.accounts.get(owner.accountId))!, (await db.professionals.get(owner.id))!] as const
 owner.cache.replace(0, [['accounts', [people[0]]], ['professionals', [people[1]]]])
 const picture = await insert('Images', { meta: { type: 'bodyPhoto', clientId: client.id } })
@@ -25,7 +25,7 @@ it.each([
   ['photo set', () => owner.call('newPhotosForClient', client.id, picture, undefined, undefined)],
   ['redeemed session', () => owner.call('redeemSessionVoucherToClient', client.id, 'voucher', session)],
   ['voucher', () => owner.call('addSessionVoucherToClient', client.id, voucher)],
-])('A new %s shows once, also while its answer is missing', async (_, add) => {
+])('A new %s is shown only once, even while the answer of the server is missing', async (_, add) => {
   const send = owner.connection.call.bind(owner.connection)
   const done = new Promise<() => void>((tell) => {
     vi.spyOn(owner.connection, 'call').mockImplementationOnce(async (...call) => {

@@ -3,7 +3,7 @@ import { expectPictures } from '@/both/namedFiles'
 import type { ImageMeta } from '@/collections/files'
 import { longAgo, refused, testTeam } from '../team'
 
-/** Strangers' files are tried by the test of rights; here, what else decides whether a record may name a picture. */
+/** Tests which pictures a record may refer to. Access to files of strangers is tested in `platform/access.test.ts`. */
 
 const { db, owner, collaborator, client, insert } = await testTeam()
 const caller = { kind: 'trainer', role: 'professional', accountId: '', trainerId: owner.id, teamId: owner.id } as const
@@ -28,7 +28,7 @@ it.each<Case>([
   ['a photo of that client', 'bodyPhoto', bodyPhoto, ofClient],
   ['a photo of that client that is on its way', 'bodyPhoto', await announced(client.id), ofClient],
   ['a photo of the caller', 'landingPhoto', await landingPhoto(owner)],
-])('A record may name %s', (...given) => expect(name(...given)).resolves.toBeUndefined())
+])('A record may refer to %s', (...given) => expect(name(...given)).resolves.toBeUndefined())
 
 it.each<Case>([
   ['a picture of another team', 'exercisePhoto', foreign],
@@ -38,5 +38,5 @@ it.each<Case>([
   ['a photo of another client that is on its way', 'bodyPhoto', await announced('other'), ofClient],
   ['a photo that nobody has announced', 'bodyPhoto', 'gone', ofClient],
   ['a photo of a colleague', 'landingPhoto', await landingPhoto(collaborator)],
-])('A record may not name %s', (...given) =>
+])('A record may not refer to %s', (...given) =>
   expect(name(...given)).rejects.toMatchObject(refused('No encontramos la imagen')))

@@ -4,7 +4,7 @@ import { longAgo } from '../team'
 
 const file = { name: 'archivo', type: 'image/png', size: 10 }
 
-/** A picture of this use, of the team and, where `whose` says so, of one of its people. */
+/** Stores a picture of this type for the team, and with `whose` for one of its people. */
 export const picture = (own: Own, type: ImageMeta['type'], whose: Partial<ImageMeta> = {}) =>
   own.insert('Images', { ...file, meta: { type, team: own.owner.id, createdAt: longAgo, ...whose } })
 
@@ -16,7 +16,7 @@ export const logo = fixture(async (own) => {
   return logoId
 })
 
-/** An invitation to the team. Whoever has its link reads the name and the address. */
+/** An invitation to the team, whose link shows the name and the address of the invited person. */
 export const invitation = fixture(({ insert, owner, tag }) =>
   insert('guests', {
     type: 'collaborator', name: 'ANA', surname: 'GIL', email: `ana.${tag}@example.com`, professionalId: owner.id,

@@ -8,18 +8,18 @@ const form = (name: string, ...questions: string[]) =>
   ({ name, automatic: false, questions: questions.map((question) => ({ question })) })
 const answer = (text: string) => [{ question: 'inventada', answer: text }]
 
-it('What a trainer fills in for a client is asked of the client no more', async () => {
+it('A client is no longer asked questions that a trainer has answered for him', async () => {
   const client = await newClient('Sol')
   const [first, later] = [form('Inicial', '¿Duermes?'), form('Visita', '¿Dolor?')]
   for (const sent of [first, later]) await owner.call('sendInitialForm', client.id, sent)
-  // The one that waits for answers has been renamed since.
+  // The pending form `Visita` comes first, under another name, as if its template had been renamed.
   for (const { name, questions } of [{ ...later, name: 'Consulta' }, first, later]) {
     const answered = questions.map((asked) => ({ ...asked, answer: `Sí, ${name}` }))
     await owner.call('sendCompletedFormFromPT', client.id, { name, questions: answered })
   }
   const { personalData } = await stored(client.id)
   expect(personalData).not.toHaveProperty('initialFormCompleted')
-  // The file says that it was the trainer.
+  // The id `private` marks forms that the trainer has filled in.
   expect(personalData.forms).toMatchObject(['Consulta', 'Inicial', 'Visita'].map((name) =>
     ({ name, id: 'private', formCompleted: true, questions: [{ answer: `Sí, ${name}` }] })))
 
@@ -27,7 +27,7 @@ it('What a trainer fills in for a client is asked of the client no more', async 
   expect((await stored(client.id)).personalData.forms?.at(-1)).toMatchObject({ name: 'Mensual', formCompleted: false })
 })
 
-it('What a trainer leaves blank stays the client\'s to answer, also where she has the form open', async () => {
+it('Questions that a trainer leaves blank stay open for the client, even if she has the form open', async () => {
   const client = await newClient('Luz')
   const questions = ['¿Duermes?', '¿Dolor?', '¿Fumas?']
   const [first, later] = [form('Inicial', ...questions), form('Visita', ...questions.toReversed())]
@@ -51,7 +51,7 @@ it('What a trainer leaves blank stays the client\'s to answer, also where she ha
   expect(forms.filter(({ id }) => id !== 'private')).toMatchObject([{ formCompleted: true, questions: hers }])
 })
 
-it('A form is answered once, and nothing that is sent later touches the answer', async () => {
+it('A form can be answered only once, and later calls do not change the answers', async () => {
   const client = await newClient('Nora', [collaborator])
   await collaborator.subscribe('allRecentTasks')
   const first = form('Primero', '¿Duermes?')

@@ -3,7 +3,7 @@ import { fixture, type MethodSamples } from '../rights/sample'
 
 const form = { name: 'Hábitos', questions: [{ question: '¿Duermes bien?', answer: 'Sí' }] }
 
-/** The client has to answer the initial form, and one more, whose id this gives. */
+/** Sends the client the initial form and another one, and returns the id of the second. */
 const pendingForm = fixture(async ({ db, client, newId }) => {
   const id = newId()
   await db.clients.update(client.id, ({ personalData }) => {
@@ -13,7 +13,7 @@ const pendingForm = fixture(async ({ db, client, newId }) => {
   return id
 })
 
-/** Gives the name and the id of a template of the trainer's own. Others may have one of the same name. */
+/** Creates a template of the trainer, and returns its name and its id. Others may have one with the same name. */
 const template = fixture(async ({ db, trainer, newId }) => {
   const [name, id] = ['Ficha', newId()]
   await db.professionals.update(trainer.id, (own) => void (own.forms = [{ id, name, automatic: false, questions: [] }]))

@@ -9,7 +9,7 @@ vi.spyOn(console, 'log').mockImplementation(() => {})
 const form = (name: string) => ({ name, automatic: false, questions: [] })
 const names = async () => (await db.professionals.get(owner.id))?.forms?.map(({ name }) => name)
 
-it('No two templates have one name, and the one that was meant is deleted', async () => {
+it('Names of templates are unique, and the right one is deleted even if its position has changed', async () => {
   const twice = await Promise.allSettled([1, 2].map(() => owner.call('addFormQuestions', form('A'))))
   expect(twice).toMatchObject([{ status: 'fulfilled' }, { reason: refused('Ya existe') }])
   for (const name of ['a', 'B']) await owner.call('addFormQuestions', form(name))
@@ -18,7 +18,7 @@ it('No two templates have one name, and the one that was meant is deleted', asyn
   await owner.call('updateForm', form('C'), 'a')
   expect(await names()).toEqual(['A', 'C', 'B'])
 
-  // Two windows, each with the list as it was.
+  // As from two windows, which both still show the old list.
   await owner.call('deleteForm', 0, 'A')
   await owner.call('deleteForm', 1, 'C')
   await expect(owner.call('deleteForm', 0, 'A')).rejects.toMatchObject(refused('ya no existe'))
@@ -28,7 +28,7 @@ it('No two templates have one name, and the one that was meant is deleted', asyn
   await expect(owner.call('sendInitialForm', client.id, form('B'))).rejects.toMatchObject(refused('no tiene preguntas'))
 })
 
-it('A template that another device has renamed is found, also one that was stored without an id', async () => {
+it('A template that another device has renamed can still be edited, even if it was stored without an id', async () => {
   const other = { name: 'Ficha', automatic: false, questions: [{ question: '¿Fumas?' }] }
   await db.professionals.update(owner.id, (trainer) => void (trainer.forms = [other]))
   await update(services, updates.filter(({ name }) => name.startsWith('templates')))

@@ -18,7 +18,7 @@ const pageWith = (transformation1: string, transformation2 = '', transformation3
 test.each([['a client\'s body', body], ['another trainer\'s page', foreign]])('a photo of %s is refused', (_, id) =>
   expect(owner.call('updateLandingPage', pageWith(id), owner.id)).rejects.toMatchObject(refused('la imagen')))
 
-test('a visitor follows the saved photos, and gets no other that a slot names', async () => {
+test('a visitor sees the saved photos at once, but no others to which the page refers', async () => {
   const page = visitor()
   await page.subscribe('transformationImg', subdomain)
   const shown = () => page.cache.collection('Images').find().map(({ _id }) => _id)
@@ -31,7 +31,7 @@ test('a visitor follows the saved photos, and gets no other that a slot names', 
   await expect.poll(shown).toEqual([])
 })
 
-test('two devices that write the page keep what the other has saved, and replace no text unasked', async () => {
+test('two devices can edit the page without losing changes, and overwrite no text without a question', async () => {
   const begun = pageWith('')
   await owner.call('updateLandingPage', begun, owner.id)
   const save = (changes: object, known: typeof begun | null = begun) =>
@@ -52,7 +52,7 @@ test('two devices that write the page keep what the other has saved, and replace
   expect(await shown()).toMatchObject({ h1: 'Tarde' })
 })
 
-test('a column shows what its product costs now, also after an editor that was open before', async () => {
+test('a column shows the current price of its product, even after a save from an editor opened before', async () => {
   const written = { name: 'Valoración', description: 'Postural', visibleAllClients: 'true' }
   const { _id } = await owner.call('addAddonProduct', { ...written, price: '50' })
   const plan = { ...written, id: _id, price: '50', frecuency: '-1', stripePlan: '', stripeProduct: '' } as const
@@ -66,7 +66,7 @@ test('a column shows what its product costs now, also after an editor that was o
   await owner.call('updateLandingPage', page, owner.id)
   expect(await shown()).toMatchObject([{ plan: { price: '60' } }])
 
-  // Nobody else has written: the editor knows the page as it is published.
+  // No conflict: the editor was opened with the page as it is published.
   await owner.subscribe('professionalProfile', owner.accountId)
   const { transformations = {}, ...seen } = owner.cache.collection('professionals').get(owner.id)!.landingInfo!
   const known = { ...seen, transformations }

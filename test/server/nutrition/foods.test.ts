@@ -17,7 +17,7 @@ function written(given: Partial<Omit<typeof usual, 'options'> & { options: FoodO
   return [name, energy, fat, carbs, protein, fiber, 'specific', options] as const
 }
 
-it('The catalogue is read whole; a later start adds nothing twice and brings what has been corrected', async () => {
+it('The whole food catalogue is stored, and a later start adds no duplicates, but updates changed foods', async () => {
   expect(catalogueFood('Pollo asado con piel'))
     .toMatchObject({ _id: 'korvana-pollo-asado-con-piel', energy: 213, protein: 28.9, carbs: 2.1, fat: 9.88, fiber: 0 })
   expect(catalogueFood('Fruta').options).toContainEqual({ optionName: 'Plátano', optionValue: '60' })
@@ -40,11 +40,11 @@ it.each([
   'leche de avena', 'macarrones', 'papas', 'plátanos', 'nueces', 'lata de atún', 'patata hervida', 'picada ternera',
   'tomate frito', 'pan tostado', 'queso crema', 'yogures', 'frijoles', 'coca cola', 'claras',
   'yogurt griego', 'mozarella', 'cocacola', 'leche de soya', 'quinua',
-])('%s leads to a food of the catalogue', (typed) => {
+])('A search for "%s" finds a food of the catalogue', (typed) => {
   expect(catalogue.filter(finder(typed))).not.toEqual([])
 })
 
-it('Each value is stored under its own name, and the author comes from the login', async () => {
+it('The values of a new food are stored under their own names, and its author is taken from the login', async () => {
   const foodId = await collaborator.call('addFood', ...written())
   expect(await db.food.get(foodId))
     .toMatchObject({ ...usual, owner: collaborator.id, team: owner.id, ownerName: 'Diego Gil', public: false })
@@ -65,7 +65,7 @@ it.each([
   await expect(owner.call('updateFood', foodId, ...written(given))).rejects.toMatchObject(refused(reason))
 })
 
-it('Nobody changes a shared food, and only its author removes it', async () => {
+it('Nobody can change a shared food, and only its author can remove it', async () => {
   const shared = await insert('food', { name: 'Mía', owner: owner.id, team: owner.id, public: true })
   const notYours = refused('lo que has creado tú')
   await expect(owner.call('updateFood', shared, ...written())).rejects.toMatchObject(notYours)
@@ -75,7 +75,7 @@ it('Nobody changes a shared food, and only its author removes it', async () => {
   expect(await db.food.get(shared)).toMatchObject({ removed: true })
 })
 
-it('The picker gets the first foods of one kind by name, whatever the accents', async () => {
+it('The food picker gets the first matches of one kind by name, and ignores accents', async () => {
   const trainer = await newOwner('Eva')
   await trainer.call('addFood', ...written({ name: 'Batido de plátano' }))
   await trainer.call('addFood', 'Plátano en polvo', '1', '0', '0', '0', '0', 'supplement', [])

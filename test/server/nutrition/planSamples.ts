@@ -4,7 +4,7 @@ import { oats, writtenPlan } from './writtenPlan'
 
 const plan = fixture(({ insert, authored }) => insert('nutritionPlans', { ...authored, description: '', meals: [] }))
 
-/** With the figures that its page has worked out, and shows. */
+/** Returns a plan with the figures that its page has calculated, and shows. */
 const written = () => writtenPlan({}, [{ ...oats('50'), valuesQuantity: valuesFor(oats('50'), '50') }])
 
 export const planMethods: MethodSamples = {

@@ -6,7 +6,7 @@ const { db, owner, collaborator, stranger, absentClient } = await testTeam()
 
 const plansOf = async (clientId: string) => (await db.clients.get(clientId))?.nutrition?.plan ?? []
 
-it('The server says whose a plan is, and what it adds up to', async () => {
+it('The server sets the owner of a plan, and calculates its totals, whatever the page sends', async () => {
   const claimed = writtenPlan({ owner: stranger.id, team: stranger.id, public: true }, [oats('37.5'), oats(100)])
   const id = await collaborator.call('addNutritionPlanPrivate', claimed)
 
@@ -42,14 +42,14 @@ it.each([
   ['La cantidad de «Avena»', writtenPlan({}, [oats('un poco')])],
   ['Los valores de «Avena»', writtenPlan({}, [oats(100, { fat: -7 })])],
   ['Los valores de «Avena»', writtenPlan({}, [oats(100, { energy: '3700' })])],
-])('Nobody is given an impossible plan: %s (%#)', async (reason, plan) => {
+])('A plan with impossible values is refused: %s (%#)', async (reason, plan) => {
   const clientId = await absentClient('Eva')
   await expect(owner.call('addNutritionPlanToClient', plan, clientId)).rejects.toMatchObject(refused(reason))
   await expect(owner.call('addNutritionPlanPrivate', plan)).rejects.toMatchObject(refused(reason))
   expect(await plansOf(clientId)).toEqual([])
 })
 
-it('A client keeps his plans in their order, each changed in its place, also by two trainers at once', async () => {
+it('A client\'s plans keep their order when they are changed, even by two trainers at the same moment', async () => {
   const clientId = await absentClient('Eva', [collaborator])
   const give = (trainer: typeof owner, _id: string, name: string) =>
     trainer.call('addNutritionPlanToClient', writtenPlan({ _id, name, owner: owner.id }), clientId)
@@ -65,7 +65,7 @@ it('A client keeps his plans in their order, each changed in its place, also by 
   expect(await names()).toEqual(['A2', 'C'])
 })
 
-it('Its author removes a shared plan, but does not change it', async () => {
+it('The author of a shared plan can remove it, but cannot change it', async () => {
   const id = await owner.call('addNutritionPlanPrivate', writtenPlan())
   await db.nutritionPlans.update(id, (plan) => void (plan.public = true))
   await stranger.subscribe('allNutritionPlans')

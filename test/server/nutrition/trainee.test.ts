@@ -16,7 +16,7 @@ async function addRecipe(by: typeof owner, name: string): Promise<string> {
   return by.call('addRecipePrivate', { name, description: '', tags: [], url: false, images: [photo] })
 }
 
-it('A client has his plans and the recipes of his team with their photos, but not while he is archived', async () => {
+it('A client gets his plans, and his team\'s recipes with their photos, but not while he is archived', async () => {
   await addRecipe(collaborator, 'Crema')
   await addRecipe(stranger, 'Ajena')
   await owner.call('removeRecipe', await addRecipe(owner, 'Retirada'))
@@ -38,7 +38,7 @@ it('A client has his plans and the recipes of his team with their photos, but no
   await expect.poll(held).toEqual(all)
 })
 
-it('A client gets his plan by mail only where his trainer allows it, and not while he is archived', async () => {
+it('A client can mail himself his plan only if his trainer allows it, and not while he is archived', async () => {
   const eva = await newClient('Eva')
   const ask = (page = eva) => page.call('sendPrint', eva.id, owner.id, 'Hoja', 'Volumen', 'nutriPlan')
   await expect(ask()).rejects.toMatchObject(refused('no permite imprimir'))

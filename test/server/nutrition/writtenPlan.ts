@@ -1,13 +1,13 @@
 import type { MealFood, NutritionPlan } from '@/collections/nutrition'
 
-/** So many grams of oats, with figures that a page has got wrong. */
+/** Returns `quantity` grams of oats, with totals that the page has got wrong. */
 export const oats = (quantity: number | string, fields: Partial<MealFood> = {}): MealFood => ({
   _id: 'avena', name: 'Avena', type: 'specific', energy: 370, protein: '13.5', carbs: 58, fat: '7', fiber: 10,
   valuesQuantity: { quantity, energy: 1, protein: 1, carbs: 1, fat: 1 },
   ...fields,
 })
 
-/** A plan of one meal, as a page sends it. */
+/** Returns a plan with one meal, as a page sends it. */
 export const writtenPlan = (fields: Partial<NutritionPlan> = {}, foodInTheMeal = [oats('50')]): NutritionPlan => ({
   _id: 'plan1',
   name: 'Volumen',

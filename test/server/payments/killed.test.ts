@@ -8,7 +8,7 @@ import { startTestServer, testMember, testPage } from '../support'
 import { newSignUp, openShop, sweep } from './shop'
 import { testStripe } from './stripe'
 
-// Its people sign in at a server of another process too.
+// Uses the real password hashes, since people also sign in at a server in another process.
 vi.unmock('@/server/account/passwords')
 
 const stripe = await testStripe()
@@ -19,7 +19,7 @@ function temporary(prefix: string): string {
   return folder
 }
 
-/** Settles when the nth request from now on has come. It is never answered. */
+/** Leaves the nth request from now on without an answer, and resolves when it has come. */
 const held = (nth: number, when: Trouble['when']) => new Promise<'held'>((resolve) => {
   let count = 0
   stripe.trouble(() => {
@@ -29,7 +29,7 @@ const held = (nth: number, when: Trouble['when']) => new Promise<'held'>((resolv
   })
 })
 
-it('A server that is killed at any step of a purchase leaves one charge and one purchase, or neither', async () => {
+it('If the server is killed at any step of a purchase, there is one charge and one purchase, or neither', async () => {
   const DATA_DIR = temporary(join(tmpdir(), 'korvana-killed-'))
   const environment = { ...stripe.environment, DATA_DIR, SECRET_KEY: '0'.repeat(64) }
   const start = () => startTestServer({ throwaway: false }, environment)
@@ -46,7 +46,7 @@ it('A server that is killed at any step of a purchase leaves one charge and one 
   onTestFinished(mortal.end)
   const [, address = ''] = await mortal.printed(/Listening at (\S+) now/)
 
-  // A buyer for each request of a purchase, stopped just before it and just after it: one death meets them all.
+  // One buyer for each request of a purchase, stopped just before or after it, so that one kill hits them all.
   const buyers: { email: string; step: string; isOrdered: boolean }[] = []
   for (const kind of ['plan', 'product'] as const) {
     for (const when of ['before', 'after'] as const) {
@@ -56,7 +56,7 @@ it('A server that is killed at any step of a purchase leaves one charge and one 
         isStopped = (await Promise.race([held(nth, when), press()])) === 'held'
         page.close()
         stripe.trouble()
-        // The first request only looks at the card.
+        // The first request only reads the card, so there is no order yet.
         buyers.push({ email: signUp.email, step: `${kind}, ${when} request ${nth}`, isOrdered: nth > 1 })
       }
     }

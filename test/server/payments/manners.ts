@@ -1,10 +1,10 @@
 import { type Request, tooMany } from '@/server/demo/payments/standIn/api'
 import type { Trouble } from '@/server/demo/payments/standIn/standIn'
 
-/** What the payment service does to a request now and then: how often in a thousand, to which, and what. */
+/** A random fault of the payment service: how often in a thousand requests, in which of them, and what happens. */
 type Manner = [often: number, asked: RegExp, trouble: Trouble]
 
-/** The package asks again, and the card page waits while nobody knows how an order stands. */
+/** Faults that nobody notices: the service's package retries, and the card page waits while an order is pending. */
 const madeGood: Manner[] = [
   [10, /./, { when: 'before', how: 'cuts' }],
   [20, /./, { when: 'after', how: 'cuts' }],
@@ -12,10 +12,13 @@ const madeGood: Manner[] = [
   [20, / order /, { when: 'before', how: tooMany }],
 ]
 
-/** A breakdown is remembered. With these keys, which have the minute in them, for longer than a test can wait. */
+/**
+ * Matches idempotency keys without a minute in them. The service repeats a failure for the same key, and keys with the
+ * minute change too late for a test.
+ */
 const withoutMinute = /^(?!.* (change|after) )/
 
-/** People are told to try again. */
+/** Faults after which people are told to try again. */
 const told: Manner[] = [
   [10, /^POST/, { when: 'late', how: 'cuts' }],
   [10, /./, { when: 'before', how: tooMany }],
@@ -24,8 +27,8 @@ const told: Manner[] = [
 ]
 
 /**
- * For the `trouble` of its stand-in. Only what our server asks suffers, as the script on the card pages is the
- * service's own, and the same request once.
+ * Returns a rule with random faults for `trouble` of the stand-in. They hit only requests of our server, since the
+ * script on the card pages is the service's own, and each request only once.
  */
 export function badManners(luck: () => number, isDiscreet = false) {
   const manners = isDiscreet ? madeGood : [...madeGood, ...told]

@@ -11,7 +11,7 @@ import { longAgo, refused } from '../team'
 import { newSignUp, payingTeam, type Purchase, quiet, sweep } from './shop'
 import { testCards, testStripe } from './stripe'
 
-/** Whatever happens, a purchase ends with one charge on the service's ledger and one purchase, or with neither. */
+/** Whatever happens, a purchase must end with one charge at the payment service and one delivery, or with neither. */
 
 const stripe = await testStripe()
 const {
@@ -58,7 +58,7 @@ const secretIn = (answer: string | { confirm: string }) => (typeof answer === 'o
 describe.each([
   ['plan', 'visitor'], ['plan', 'client'], ['product', 'visitor'], ['product', 'client'],
 ] as const)('A %s that a %s buys', (kind, who) => {
-  it('is charged once for a double press, a late one and all events', async () => {
+  it('is charged only once for a double click, a later click and all events', async () => {
     const { fillIn, outcome } = await scene(kind, who)
     const press = await fillIn()
     expect(await Promise.all([press(), press(), hear()])).toEqual([done[kind], done[kind], undefined])
@@ -67,19 +67,20 @@ describe.each([
     expect(await outcome()).toEqual(once)
   })
 
-  it('is charged once from two tabs', async () => {
-    // A new set-up after a breakdown is to be older than the other tab's purchase, which here takes no second.
+  it('is charged only once if it is bought in two tabs at the same moment', async () => {
+    // No random faults: after one, a tab opens a new card set-up. As purchases take no time here, it could be newer
+    // than the purchase of the other tab, and buy once more.
     stripe.trouble()
     const { fillIn, outcome } = await scene(kind, who)
     const [one, other] = [await fillIn(), await fillIn()]
     const answers = await Promise.all([one(), other()].map((answer) => answer.catch(({ reason }: Refusal) => reason)))
     expect(answers).toContain(done[kind])
-    // Which one pays, and whether the other hears of it as of his own, is up to the service.
+    // The service decides which tab pays. The other one gets the same result, or is told that it was not charged.
     expect(answers).toContainEqual(expect.stringMatching(`${done[kind]}|[Nn]o se (te )?ha cobrado`))
     expect(await outcome()).toEqual(once)
   })
 
-  it('leaves nothing after a refused card, and is bought with a good one', async () => {
+  it('leaves nothing behind after a refused card, and can then be bought with a valid one', async () => {
     const { fillIn, buy, outcome, account } = await scene(kind, who)
     const press = await fillIn({ card: testCards.refusedAtCharge })
     for (const _ of ['first', 'again']) await expect(press())
@@ -90,13 +91,13 @@ describe.each([
     expect(await outcome()).toEqual(once)
   })
 
-  it('asks nothing of a buyer who has just confirmed his card', async () => {
+  it('needs no second confirmation from a buyer who has just confirmed his card', async () => {
     const { buy, outcome } = await scene(kind, who)
     expect(await buy({ card: testCards.asksOnce })).toBe(done[kind])
     expect(await outcome()).toEqual(once)
   })
 
-  it('waits for the bank, and follows its answer', async () => {
+  it('waits for the bank, and is delivered only if the bank approves', async () => {
     const { shop, fillIn, outcome } = await scene(kind, who)
     const denied = await fillIn({ card: testCards.asksTheBank })
     await stripe.answerBank(shop.account, secretIn(await denied()), 'denied')
@@ -108,12 +109,12 @@ describe.each([
     await Promise.all([hear(), sweep(server)])
     expect(await outcome()).toMatchObject({ charges: [], purchases: 0 })
     await stripe.answerBank(shop.account, secret, 'approved')
-    // His page is closed by now.
+    // The buyer's page is closed by now, so the event has to be enough.
     await hear()
     expect(await outcome()).toEqual(once)
   })
 
-  it('is not charged again by who never heard of the first charge', async () => {
+  it('is not charged again if the buyer never got the answer to the first payment', async () => {
     quiet()
     const { buy, fillIn, outcome } = await scene(kind, who)
     stripe.trouble(({ name }) => {
@@ -132,7 +133,7 @@ describe.each([
 
 it.runIf(process.env.TEST_DATABASE_URL).each([
   ['one press', true], ['two tabs', false],
-])('Two servers that get %s at once charge once', async (_, isSameSetup) => {
+])('Two servers that get %s at the same moment charge only once', async (_, isSameSetup) => {
   quiet()
   const second = await testServer(stripe.environment)
   const there = testPage(second)
@@ -150,13 +151,13 @@ it.runIf(process.env.TEST_DATABASE_URL).each([
 
 it.each([
   ['answered', 'paid'], ['not answered yet', 'pending'],
-])('A press that another server has %s is not refused for its own purchase', async (_, answer) => {
+])('A repeated payment that another server has %s gets the same answer', async (_, answer) => {
   quiet()
   const { fillIn, outcome } = await scene('product', 'client')
   const press = await fillIn()
   if (answer === 'pending') trouble(/pay$/, 'before', 'cuts')
   expect(await press()).toBe(answer)
-  // This one has looked for the order just before it was there.
+  // As if this server had looked for the order just before it was stored.
   vi.spyOn(Object.getPrototypeOf(db.orders), 'get').mockResolvedValueOnce(undefined)
   expect(await press()).toBe(answer)
   stripe.trouble()
@@ -170,10 +171,10 @@ describe('An order that was left open', () => {
     ['an answer that never ends', 'trickles'],
     ['an answer that would fill the memory', { status: 200, body: `${' '.repeat(17e6)}{}` }],
     ['a proxy\'s page that names no error', { status: 404, body: '{}' }],
-  ])('by %s after the charge is not known, until it is swept', async (_, how) => {
+  ])('by %s after the charge is pending, until a sweep delivers it', async (_, how) => {
     quiet()
     const { buy, outcome } = await scene('product', 'visitor')
-    // The package asks twice, and one time-out is enough to wait for.
+    // The service's package retries once, and waiting for one timeout is enough.
     let tries = 0
     stripe.trouble(({ name }) =>
       (name.endsWith('/pay') ? { when: 'after', how: how === 'hangs' && !tries++ ? 'cuts' : how } : undefined))
@@ -184,7 +185,7 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
-  it('by an error before it had a customer goes on at the next press', async () => {
+  it('by an error before its customer was created continues at the next click', async () => {
     quiet()
     const { fillIn, outcome } = await scene('plan', 'visitor')
     const press = await fillIn()
@@ -195,7 +196,7 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
-  it('by an error after the charge, which the service remembers, is delivered at once', async () => {
+  it('by an error after the charge is delivered at once, although the service repeats the error', async () => {
     quiet()
     const { buy, outcome } = await scene('product', 'visitor')
     trouble(/pay$/, 'after', 'fails')
@@ -203,7 +204,7 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
-  it.each([/attach$/, /POST .*subscriptions$/, /pay$/])('by an error of %s is given up, and begun anew', async (step) => {
+  it.each([/attach$/, /POST .*subscriptions$/, /pay$/])('by an error of %s ends, and can be retried', async (step) => {
     quiet()
     const { buy, outcome } = await scene('plan', 'visitor')
     trouble(step, step.test('/pay') ? 'before' : 'after', 'fails')
@@ -219,7 +220,7 @@ describe('An order that was left open', () => {
     ['as a draft', 'product', /finalize$/, 'before', neither],
     ['with a subscription that it never heard of', 'plan', /POST .*subscriptions$/, 'after', neither],
     ['after its charge', 'plan', /pay$/, 'after', once],
-  ] as const)('%s for too long is charged no more', async (_, kind, request, when, expected) => {
+  ] as const)('%s for too long is settled, and not charged later', async (_, kind, request, when, expected) => {
     quiet()
     const { buy, outcome, age } = await scene(kind, 'visitor')
     trouble(request, when, 'cuts')
@@ -232,7 +233,7 @@ describe('An order that was left open', () => {
 
   it.each([
     ['and given up', true], ['and is just being given up', false],
-  ])('%s charges nothing later, where the service makes its free first month after all', async (_, isGivenUp) => {
+  ])('%s is never charged, even if the service creates its free first month late', async (_, isGivenUp) => {
     quiet()
     const { shop, buy, outcome, age } = await scene('plan', 'client')
     addCoupon(shop.desk(), { id: 'GRATIS', percent_off: 100, duration: 'once' })
@@ -244,7 +245,7 @@ describe('An order that was left open', () => {
     })
     expect(await buy({ coupon: 'GRATIS' })).toBe('pending')
     await age()
-    // What is asked for now was answered before it was made.
+    // The service answers as before the late subscription was created.
     const none = { status: 200, body: '{"object":"list","data":[]}' }
     stripe.trouble((request) => (/GET .*subscriptions$/.test(request.name) ? { when: 'after', how: none } : undefined))
     if (isGivenUp) await sweep(server)
@@ -254,14 +255,14 @@ describe('An order that was left open', () => {
       method: 'POST', body, headers: { 'Authorization': key!, 'Stripe-Account': account! },
     })
     expect(await made.json()).toMatchObject({ status: 'active' })
-    // Of what is free from the start the service tells nothing else.
+    // The only event that the service sends for a subscription that is free at first.
     const paid = stripe.events.all.find((event) => event.account === account && event.type === 'invoice.paid')
     expect(await stripe.events.post(route, paid!)).toBe(200)
     expect(shop.desk().all('subscription')).toMatchObject([{ status: 'canceled' }])
     expect(await outcome()).toMatchObject({ charges: [], purchases: 0 })
   })
 
-  it('at the bank cannot be confirmed once another card has paid', async () => {
+  it('at the bank can no longer be confirmed once another card has paid', async () => {
     const { shop, buy, outcome } = await scene('product', 'visitor')
     const secret = secretIn(await buy({ card: testCards.asksTheBank }))
     expect(await buy()).toBe('paid')
@@ -270,7 +271,7 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
-  it('is delivered if the bank confirms just as it is given up', async () => {
+  it('is delivered if the bank confirms it while it is being cancelled', async () => {
     quiet()
     const { shop, buy, outcome, age } = await scene('plan', 'client')
     await buy({ card: testCards.asksTheBank })
@@ -283,7 +284,7 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
-  it('keeps a visitor\'s place and address, and a client from being deleted', async () => {
+  it('reserves the visitor\'s place and address, and prevents a client from being deleted', async () => {
     const { shop, buy, signUp } = await scene('plan', 'visitor')
     await shop.owner.call('modifyMaxActiveClients', '1')
     await buy({ card: testCards.asksTheBank })
@@ -298,7 +299,7 @@ describe('An order that was left open', () => {
     await expect(shop.owner.call('deleteClient', leaving.id)).rejects.toMatchObject(refused('pago en curso'))
   })
 
-  it.each(['visitor', 'client'] as const)('lets a %s go when its account has shut the platform out', async (who) => {
+  it.each(['visitor', 'client'] as const)('of a %s ends if the payment account has been disconnected', async (who) => {
     quiet()
     const sent = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
     onTestFinished(() => sent.mockRestore())
@@ -322,14 +323,14 @@ describe('An order that was left open', () => {
       .toMatchObject([{ text: expect.stringContaining(email) as string }])
   })
 
-  it('is not left by a client whom the service no longer knows: he becomes a new customer', async () => {
+  it('is avoided if the service no longer knows the client: he becomes a new customer', async () => {
     const shop = await newShop()
     const client = await newClient('Eva', [], { subscriptionData: { stripeCustomer: 'cus_gone' } }, shop.owner)
     expect(await shop.buy(client, 'plan')).toBe('active')
     expect(await planOf(client)).toMatchObject({ stripeCustomer: shop.desk().books.ledger[0]!.customer })
   })
 
-  it('ends if its customer is deleted half-way', async () => {
+  it('ends if its customer is deleted at the service during the payment', async () => {
     const { shop, buy } = await scene('plan', 'client')
     const { books } = shop.desk()
     stripe.trouble(({ name }) => {
@@ -349,7 +350,7 @@ describe('An order that was left open', () => {
     expect([await shop.buy(second, 'product'), await shop.buy(guest, 'plan')]).toEqual(['paid', 'active'])
   })
 
-  it('for the last place turns others away, but not its visitor when he begins again', async () => {
+  it('for the last place blocks other visitors, but not the same one when he starts again', async () => {
     const { shop, page, signUp, buy, outcome } = await scene('plan', 'visitor')
     await shop.owner.call('modifyMaxActiveClients', '1')
     await buy({ card: testCards.asksTheBank })
@@ -360,7 +361,7 @@ describe('An order that was left open', () => {
     expect(await outcome()).toEqual(once)
   })
 
-  it('under somebody else\'s address does not hold up his own payment', async () => {
+  it('under somebody else\'s address does not delay that person\'s own payment', async () => {
     quiet()
     const { shop, fillIn, signUp } = await scene('product', 'visitor')
     const press = await fillIn()
@@ -371,7 +372,7 @@ describe('An order that was left open', () => {
     await late
   })
 
-  it('holds no password and no secret', async () => {
+  it('contains no password and no secret', async () => {
     const { fillIn, signUp } = await scene('plan', 'visitor')
     const press = await fillIn({ card: testCards.asksTheBank })
     const secrets = [signUp!.password, press.setup.setupIntent.client_secret, secretIn(await press())]
@@ -383,8 +384,8 @@ describe('An order that was left open', () => {
   })
 })
 
-describe('What is bought', () => {
-  it('makes a visitor a client who can sign in, with his plan waiting to be started', async () => {
+describe('A purchase', () => {
+  it('turns a visitor into a client who can sign in, and whose plan is ready to be started', async () => {
     const { shop, buy, signUp, record } = await scene('plan', 'visitor')
     addCoupon(shop.desk(), { id: 'VEINTE', amount_off: 2000, currency: 'eur', duration: 'once' })
     await buy({ coupon: 'veinte' })
@@ -403,10 +404,10 @@ describe('What is bought', () => {
 
   it.each([
     [{ percent_off: 15 }, [4241], '42.41'],
-    // The service comes to 32.43.
+    // The service itself would round to 32.43.
     [{ percent_off: 35 }, [3244], '32.44'],
     [{ amount_off: 6000, currency: 'eur' }, [], '0.00'],
-  ])('with %o is charged as the page shows it', async (terms, charges, newPrice) => {
+  ])('with the coupon %o costs what the page has shown', async (terms, charges, newPrice) => {
     const { shop, buy, record } = await scene('product', 'client')
     addCoupon(shop.desk(), { id: 'MENOS', duration: 'once', ...terms })
     expect(await buy({ coupon: 'MENOS' })).toBe('paid')
@@ -417,8 +418,8 @@ describe('What is bought', () => {
     })
   })
 
-  it.each(['plan', 'product'] as const)('has its coupon for one use also after a refused card: a %s', async (kind) => {
-    // To give it back is tried once.
+  it.each(['plan', 'product'] as const)('keeps a single-use coupon after a refused card: a %s', async (kind) => {
+    // No random faults, since the server tries only once to give the coupon back.
     stripe.trouble()
     const { shop, buy } = await scene(kind, 'visitor')
     addCoupon(shop.desk(), { id: 'TUYO', percent_off: 50, duration: 'once', max_redemptions: 1 })
@@ -428,7 +429,7 @@ describe('What is bought', () => {
     await expect(buy({ coupon: 'TUYO', signUp: newSignUp() })).rejects.toMatchObject(refused('cupón'))
   })
 
-  it('can be bought again from a new page, by the same customer', async () => {
+  it('can be repeated on a new page, for the same customer', async () => {
     const { shop, buy, outcome } = await scene('product', 'client')
     await buy()
     await pause(5)
@@ -438,7 +439,7 @@ describe('What is bought', () => {
     expect(first!.customer).toBe(second!.customer)
   })
 
-  it('may be a removed plan, which ends its offer and brings an archived client back to her classes', async () => {
+  it('of a withdrawn plan ends its offer, and brings an archived client back to her classes', async () => {
     const shop = await newShop()
     const session = { team: shop.owner.id, date: daysFromNow(2), title: 'Pilates', public: true, participants: [] }
     const lostPlaces = [await insert('liveSessions', session)]
@@ -454,13 +455,13 @@ describe('What is bought', () => {
   })
 })
 
-describe('Before any money moves', () => {
+describe('Before any charge', () => {
   type Scene = Awaited<ReturnType<typeof scene>>
   const couponed = (terms: object) => ({ shop, buy }: Scene) => {
     addCoupon(shop.desk(), { id: 'CODIGO', percent_off: 10, duration: 'once', ...terms })
     return buy({ coupon: 'CODIGO' })
   }
-  /** The page has shown an earlier coupon of the same code. */
+  /** Buys with the terms of an earlier coupon with the same code, as the page has shown them. */
   const remade = (kind: 'plan' | 'product', shown?: object) => async ({ shop, page, signUp, fillIn }: Scene) => {
     const terms = { percent_off: 10, duration: 'once' } as const
     const { id } = addCoupon(shop.desk(), { id: 'CODIGO', ...terms })

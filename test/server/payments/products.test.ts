@@ -6,7 +6,7 @@ const { owner, collaborator, stranger, client, newCollaborator, read, insert } =
   owner: { paymentsData: { products: [plan] } },
 })
 
-it('A plan is marked as removed in the record of its trainer alone', async () => {
+it('Removing a plan changes only the record of its trainer', async () => {
   const others = () => Promise.all([read('professionals', collaborator.id), read('professionals', stranger.id)])
   const before = await others()
   await owner.call('updateRemovedPlanField', 'plan')
@@ -18,7 +18,7 @@ it('A plan is marked as removed in the record of its trainer alone', async () =>
   await expect(client.call('updateRemovedPlanField', 'plan')).rejects.toHaveProperty('reason')
 })
 
-it('A client may buy what his trainers sell to all, and what is offered to him while it is', async () => {
+it('A client sees products that his trainers sell to everybody, and those that he is being offered', async () => {
   const sell = (name: string, fields: object = {}) =>
     insert('addons', { name, professionalId: owner.id, visibleAllClients: true, removed: false, ...fields })
   await sell('Todos')

@@ -11,7 +11,7 @@ import { testCards, testStripe } from './stripe'
 
 let stripe: Awaited<ReturnType<typeof testStripe>>
 
-/** Calm, as each refusal has to be one for want of a right. */
+/** Without random faults, since each refusal has to come from a missing permission. */
 export const environment = async () => (stripe = await testStripe('calm')).environment
 
 const product = { name: 'Valoración', description: '', price: '30', visibleAllClients: 'true' }
@@ -30,7 +30,7 @@ const plan = fixture(async ({ db, trainer, newId }) => {
   return sold.id
 })
 
-/** The team's connected account, with a coupon and a plan on sale. */
+/** The connected payment account of the team, with a coupon and two plans on sale. */
 const shop = fixture(async (team) => {
   const account = await stripe.connect(team)
   const desk = stripe.platform.desk(account)
@@ -46,7 +46,7 @@ const shop = fixture(async (team) => {
 })
 const connected = { by: 'owner', given: ({ team }: Own) => shop(team) } as const
 
-/** For a list that goes on after something on the account. */
+/** Returns a sample for a list that continues after an entry of the account. */
 const after = (kind: 'balance_transaction' | 'payment_intent' | 'payout') => ({
   by: 'owner',
   async args({ team }: Own): Promise<[string]> {
@@ -68,7 +68,7 @@ const subscription = fixture(async ({ db, team, client }) => {
 })
 const subscribed = async (own: Own): Promise<[string, string]> => [own.client.id, await subscription(own)]
 
-/** The team's, and not the buyer's: a set-up is anybody's who has its secret. */
+/** A card set-up of the team, and not of the buyer: anybody who has its secret may use it. */
 const setup = fixture(async (team) => {
   const { desk } = await shop(team)
   const { id, client_secret } = confirmSetup(desk, addSetup(desk, {

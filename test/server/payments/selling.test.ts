@@ -19,7 +19,7 @@ async function ownerAt(environment: Record<string, string>) {
   return owner
 }
 
-/** Does at the service what its page asks, and gives the address that it sends the trainer back to. */
+/** Completes the form of the payment service, and returns the address to which the trainer is sent back. */
 async function fillInAt(url: string): Promise<URL> {
   const done = url.replace('/authorize?', '/granted?').replace('/onboarding?', '/onboarding/done?')
   return new URL((await fetch(done, { redirect: 'manual' })).headers.get('location')!)
@@ -28,9 +28,9 @@ async function fillInAt(url: string): Promise<URL> {
 describe('A payment account', () => {
   const page = 'https://app.example/pagos'
 
-  it('is connected by a code, where the platform has a client id', async () => {
+  it('is connected with a code if the platform has a client id', async () => {
     quiet()
-    // Whose code is used up without an answer has to go to the service again.
+    // No random faults: a code works only once, so the trainer would have to start again if the answer was lost.
     stripe.trouble()
     const owner = await ownerAt({ ...stripe.environment, STRIPE_CLIENT_ID: 'ca_1' })
     const { url } = await owner.call('startAccountConnection', 'estado', `${page}?code=old&state=old`)
@@ -41,7 +41,7 @@ describe('A payment account', () => {
     expect((await owner.call('stripeCreateLoginLink')).url).toContain(stripe.platform.accounts.at(-1)!.account)
   })
 
-  it('is made once, and connected when it can charge', async () => {
+  it('is created only once, and connected as soon as it can charge', async () => {
     const owner = await newOwner('Laura')
     const { url } = await owner.call('startAccountConnection', 'estado', page)
     await expect(owner.call('expressAccountConnection', 'onboarding'))
@@ -52,7 +52,7 @@ describe('A payment account', () => {
     expect((await dataOf(owner)).stripe_user_id).toBe(new URL(url).searchParams.get('account'))
   })
 
-  it('is lost when it shuts the platform out, and another starts without its plans and customers', async () => {
+  it('is lost when it disconnects the platform, and a new one starts without its plans and customers', async () => {
     const logged = quiet()
     const { owner, buy, desk } = await newShop()
     const client = await newClient('Marta', [], {}, owner)
@@ -76,7 +76,7 @@ describe('A payment account', () => {
     expect(JSON.stringify(logged.mock.calls)).not.toContain(stripe.environment.STRIPE_SECRET_KEY)
   })
 
-  it('that the service has restricted sells nothing meanwhile, and stays connected', async () => {
+  it('that the service has restricted stays connected, but sells nothing until it can charge again', async () => {
     const sent = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
     onTestFinished(() => sent.mockRestore())
     const { owner, account, desk } = await newShop()
@@ -101,7 +101,7 @@ describe('A payment account', () => {
     }
   })
 
-  it('cannot be had where payments are not set up', async () => {
+  it('cannot be connected if payments are not configured', async () => {
     const owner = await ownerAt({})
     await expect(owner.call('startAccountConnection', 'estado', page))
       .rejects.toMatchObject(refused('no están configurados'))
@@ -111,19 +111,19 @@ describe('A payment account', () => {
 const shop = await newShop()
 const { owner } = shop
 
-it('A service that hangs holds up only who asked it', async () => {
+it('If the payment service does not answer, only the calls that need it have to wait', async () => {
   const hanging = await ownerAt({ ...stripe.environment, STRIPE_TIMEOUT: '1' })
   quiet()
   stripe.trouble(() => ({ when: 'before', how: 'hangs' }))
   const slow = [1, 2, 3, 4].map(() => hanging.call('startAccountConnection', 'estado', 'https://app.example/pagos'))
   expect(await Promise.race([...slow, hanging.call('countAllClients')])).toHaveProperty('activeClientsPay')
-  // Nor other calls that run out of turn, of which a page has only a few at once.
+  // Calls that need not keep their order are not delayed either, although a page may have only a few of them at once.
   await expect(Promise.race([...slow, hanging.call('deleteClient', 'nobody')]))
     .rejects.toMatchObject(refused('cliente'))
   await Promise.all(slow.map((each) => expect(each).rejects.toMatchObject(refused('no responde'))))
 })
 
-it('Places are counted without writing, and limited by a whole number', async () => {
+it('Counting clients does not change the trainer\'s record, and their limit is a whole number', async () => {
   const counted = await newOwner('Laura')
   for (const subscriptionData of [
     {}, { status: 'trialing' }, { status: 'past_due' }, { status: 'canceled' }, { archived: true },
@@ -136,7 +136,7 @@ it('Places are counted without writing, and limited by a whole number', async ()
   for (const [typed, isFree] of [['3', false], [' 4 ', true], ['0', false], [-1, true]] as const) {
     await counted.call('modifyMaxActiveClients', typed)
     expect(await counted.call('checkVacancies', counted.id), String(typed)).toBe(isFree)
-    // Nobody is invited to what would turn him away.
+    // Without a free place nobody can be invited, since the sign-up would be refused.
     const eva = { type: 'client', email: `${unique('eva')}@example.com`, name: 'Eva', surname: 'Gil' } as const
     const invitation = counted.call('addGuest', eva)
     if (isFree) await invitation
@@ -144,7 +144,7 @@ it('Places are counted without writing, and limited by a whole number', async ()
   }
 })
 
-it('A plan is made at the service in cents, and only its wording ever changes', async () => {
+it('A plan is created at the payment service in cents, and later only its texts can change', async () => {
   const plan = await owner.call('addSubscriptionPlan', {
     name: 'Trimestral', description: 'Todo', price: 19.99, frecuency: '3',
   })
@@ -159,8 +159,8 @@ it('A plan is made at the service in cents, and only its wording ever changes', 
   expect(namesOnInvoices).toEqual(['Trimestral', 'Otro'])
 })
 
-it('A coupon is made of the form\'s texts, listed and deleted', async () => {
-  // Who is not told that it was made hears at his next press that it is there.
+it('A coupon can be created from the texts of a form, listed and deleted', async () => {
+  // No random faults: if the first answer was lost, the retry would say that the coupon exists already.
   stripe.trouble()
   const form = {
     id: 'verano10', percent_off: '10', duration: 'repeating', duration_in_months: '3', max_redemptions: '50',
@@ -195,7 +195,7 @@ it.each([
   await expect(owner.connection.call(name, args)).rejects.toMatchObject(refused(reason))
 })
 
-it('Invoices are paged both ways, and "more" always means older ones', async () => {
+it('Invoices can be paged in both directions, and "more" always means older ones', async () => {
   const { id: customer } = addCustomer(shop.desk(), {})
   for (let total = 1; total <= 20; total++) addInvoice(shop.desk(), customer, { total })
   const newest = await owner.call('stripeInvoicesList', false, false)
@@ -214,7 +214,7 @@ it('Payments older than the newest hundred can be read too', async () => {
   expect((await seller.owner.call('stripePaymentIntentsList', data.at(-1)!.id)).data).toMatchObject([{ amount: 1101 }])
 })
 
-it('Money that goes back to a client is told in words', async () => {
+it('A refund is shown with a Spanish description instead of that of the payment service', async () => {
   shop.desk().add({
     ...shop.desk().head('balance_transaction', 'txn'), type: 'refund', reporting_category: 'refund',
     amount: -4990, fee: 0, net: -4990, description: 'REFUND FOR CHARGE (Subscription update)', available_on: 0,

@@ -23,7 +23,7 @@ export interface Purchase {
   coupon?: string
 }
 
-/** For a test in which the server has reason to log. */
+/** Hides logged errors until the test ends, for tests in which the server has reason to log. */
 export function quiet() {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => logged.mockRestore())
@@ -32,18 +32,18 @@ export function quiet() {
 
 export const sweep = ({ services }: Pick<Server, 'services'>) => sweepOrders.run(services, new Date())
 
-/** What the service does not answer in one night is done in another. */
+/** Runs a nightly job five times, since a request that fails in one night is repeated in the next. */
 export async function someNights({ services }: Pick<Server, 'services'>, job: Job): Promise<void> {
   for (let night = 0; night < 5; night++) await job.run(services, new Date())
 }
 
-/** Somebody who does again what the payment service has not answered. */
+/** Returns the page of somebody who repeats calls that the payment service has not answered. */
 function insistent<Page extends TestPage>(stripe: StandIn, page: Page): Page {
   const call: TestPage['call'] = (name, ...args) => stripe.insist(() => page.call(name, ...args))
   return { ...page, call }
 }
 
-/** An owner with an account of his own, who sells a monthly plan and a product for 49.90 each. */
+/** Connects the owner to a payment account, and puts a monthly plan and a product on sale, for 49.90 each. */
 export async function openShop(stripe: StandIn, { services: { db } }: Server, seller: Member) {
   const owner = insistent(stripe, seller)
   const account = await stripe.connect({ db, owner })
@@ -54,7 +54,7 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, se
     name: 'Consulta', description: 'Una hora', price: '49.90', visibleAllClients: 'true',
   })
 
-  /** Opens a card page and fills it in. Gives its button, which may be pressed on any page. */
+  /** Opens a card page and fills it in. Returns its button as a function, which may be pressed on another page, too. */
   async function fillIn(page: TestPage, kind: 'plan' | 'product', { signUp, card, coupon }: Purchase = {}) {
     const open = async () => {
       const { client_secret } = await stripe.insist(() => page.call('createPaymentIntent', account))
@@ -67,7 +67,7 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, se
     const press = (on = page) => stripe.insist(async () => {
       const current = opened
       return pay(on, await current).catch((refusal: unknown) => {
-        // As the page does, for the next press.
+        // Opens a new card set-up for the next press, as the page does.
         if (String((refusal as Refusal).reason).includes('ha tenido un problema') && opened === current) opened = open()
         throw refusal
       })
@@ -83,9 +83,9 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, se
   }
 }
 
-/** A team whose server talks to the stand-in. Its events wait until a test lets them through with `hear`. */
+/** Creates a team whose server uses the stand-in, whose events wait until a test delivers them with `hear`. */
 export async function payingTeam(stripe: StandIn, environment: Record<string, string> = {}) {
-  // The package still asks a second time, but without its half second in between.
+  // The service's package still retries once, but does not wait for half a second before.
   const { default: Stripe } = await import('stripe')
   Stripe.prototype.getInitialNetworkRetryDelay = () => 0
   const team = await testTeam({}, () => testServer({ ...stripe.environment, ...environment }))
@@ -102,7 +102,7 @@ export async function payingTeam(stripe: StandIn, environment: Record<string, st
     route,
     newShop: async () => openShop(stripe, team.server, await newOwner('Laura')),
     hear,
-    /** Now and then no event comes, and within some minutes it is known without them how each order stands. */
+    /** Delivers the events, or sometimes loses them. Sweeps then settle the orders within some minutes. */
     async hearOfOrders() {
       if ((stripe.events.luck?.() ?? 1) > 0.2) return hear()
       stripe.events.lose()

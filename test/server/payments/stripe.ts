@@ -12,15 +12,15 @@ export { testCards }
 interface Team {
   db: ServerStore
   owner: { id: string }
-  /** With it, events are sent there from now on. */
+  /** If given, events are sent to this server from now on. */
   server?: { address: string }
 }
 
 const forNow = /no responde|ha tenido un problema|no lo ha aceptado|Espera unos minutos/
 
 /**
- * The payment service's stand-in, for a whole test file. Start the server with its `environment`. It is as ill-mannered
- * as what it stands for, unless the file needs it calm, or so discreet that nobody has to press a button again.
+ * Starts a stand-in for the payment service for a whole test file. Pass its `environment` to the server. Like the real
+ * service it has random faults, but none if `calm`, and none that force people to press again if `discreet`.
  */
 export async function testStripe(mood?: 'calm' | 'discreet') {
   const standIn = await startStandIn()
@@ -41,7 +41,7 @@ export async function testStripe(mood?: 'calm' | 'discreet') {
   afterEach(() => trouble())
   afterAll(() => standIn.close())
 
-  /** What the card field asks in a page. */
+  /** Sends a request like the card field in a page. */
   async function fromField(account: string, path: string, secret: string, form: Record<string, string>) {
     const answer = await fetch(`${platform.address}/v1/${path.replace(':id', secret.split('_secret_')[0]!)}`, {
       method: 'POST',
@@ -53,9 +53,9 @@ export async function testStripe(mood?: 'calm' | 'discreet') {
 
   return {
     ...standIn,
-    /** From now on it behaves: but for what the rule says goes wrong, all goes well. */
+    /** Ends the random faults. From now on only those of the rule occur. */
     trouble,
-    /** Who is told to try again, as the service has not answered, or done only now what was asked before, does so. */
+    /** Repeats `work` like a person who is told to try again because the service has not answered, or is late. */
     async insist<R>(work: () => Promise<R>): Promise<R> {
       for (let tries = isIllMannered ? 20 : 0; tries > 0; tries--) {
         const answer = await work().catch((error: unknown) => {
@@ -63,12 +63,12 @@ export async function testStripe(mood?: 'calm' | 'discreet') {
           return 'pending' as const
         })
         if (answer !== 'pending') return answer as R
-        // By then a late effect has come: it would undo what he does next.
+        // Waits for late effects of this try, which would undo those of the next one.
         await pause(60)
       }
       return work()
     },
-    /** Gives the owner a connected account. */
+    /** Connects the owner to a payment account. */
     async connect({ db, owner, server }: Team): Promise<string> {
       const { account } = platform.open()
       await db.professionals.update(owner.id, (stored) => {
@@ -77,7 +77,7 @@ export async function testStripe(mood?: 'calm' | 'discreet') {
       if (server) await events.sendTo(`${server.address}/api/stripe`)
       return account
     },
-    /** The ledger: the cents of each charge, the oldest first. */
+    /** Returns the cents of each charge, the oldest first. */
     charges: (account: string) => platform.desk(account).books.ledger.map(({ amount }) => amount),
     async confirmCard(account: string, secret: string, card: string = testCards.pays) {
       const setup = await fromField(account, 'setup_intents/:id/confirm', secret, {

@@ -23,7 +23,7 @@ server.services.mail.send = async (mail) => void mails.push(mail)
 
 const day = 86_400
 
-/** A client who has just paid a month for 49.90, or with a coupon half of it. */
+/** Creates a client who has just paid 49.90 for a month, or with a coupon half of it. */
 async function subscribed(coupon?: 'once' | 'forever') {
   const shop = await newShop()
   const client = await newClient('Marta', [], {}, shop.owner)
@@ -39,13 +39,13 @@ async function subscribed(coupon?: 'once' | 'forever') {
     }),
     setCard: (card: string) =>
       (subscription.default_payment_method = addCard(shop.desk(), card, subscription.customer).id),
-    /** So many of the period's thirty days are over. */
+    /** Makes `days` of the period's thirty days pass. */
     elapse(days: number) {
       item.current_period_start = shop.desk().now - days * day
       item.current_period_end = item.current_period_start + 30 * day
       if (subscription.trial_start) subscription.trial_start = item.current_period_start
     },
-    /** He bought it so many days ago. */
+    /** Dates the purchase `days` ago. */
     backdate(days: number) {
       subscription.start_date = item.current_period_start = shop.desk().now - days * day
       subscription.billing_cycle_anchor = subscription.start_date
@@ -59,7 +59,7 @@ async function subscribed(coupon?: 'once' | 'forever') {
   }
 }
 
-/** With an invoice that waits for its client, and the link by which he pays it. */
+/** Creates a subscription with an invoice that was not paid, and the link with which its client can pay it. */
 async function unpaidAt(reason: 'renewal' | 'change') {
   const plan = await subscribed()
   const { owner, ids, dearer, setCard, endPeriod, desk } = plan
@@ -70,7 +70,7 @@ async function unpaidAt(reason: 'renewal' | 'change') {
 }
 
 describe('A subscription', () => {
-  it('is renewed, fails and ends in the record by itself', async () => {
+  it('updates the client\'s record when it is renewed, fails or ends', async () => {
     const { client, ids, setCard, endPeriod, charges, owner, dearer } = await subscribed('once')
     const first = await planOf(client)
     await endPeriod()
@@ -92,7 +92,7 @@ describe('A subscription', () => {
     expect(charges()).toEqual([2495, 4990])
   })
 
-  it('that its card has not renewed is paid by a link, of which its client and his trainer hear once', async () => {
+  it('whose renewal has failed can be paid with a link, about which client and trainer get one mail', async () => {
     const { client, owner, link, charges } = await unpaidAt('renewal')
     await settled()
     const { status, confirmPlanAt } = await planOf(client)
@@ -108,7 +108,7 @@ describe('A subscription', () => {
     expect([(await planOf(client)).status, charges().length]).toEqual(['active', 2])
   })
 
-  it('that was paid after all, or has ended, is found out within a day, also if no event ever came', async () => {
+  it('that was paid late, or has ended, is updated within a day, even if no event came', async () => {
     const { client, link, subscription, desk } = await unpaidAt('renewal')
     await fetch(link)
     await someNights(server, followUntold)
@@ -119,7 +119,7 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ status: 'canceled' })
   })
 
-  it('that is overdue is taken anew with another card, by way of being a guest', async () => {
+  it('that is overdue can be bought again with another card, once the client was made a guest', async () => {
     const { client, owner, ids, plan, setCard, endPeriod, buy, charges } = await subscribed()
     setCard(testCards.refusedAtCharge)
     await endPeriod()
@@ -141,12 +141,12 @@ describe('A subscription', () => {
       desk().get('invoice', subscription.latest_invoice).status = 'uncollectible'
       cancel(desk(), subscription)
       const seller = await sellerOf(server.services, owner.id)
-      // The events of one end come at once.
+      // The events about one cancellation arrive at the same moment.
       await Promise.all([1, 2, 3].map(() =>
         stripe.insist(() => followSubscription(server.services, seller, id))))
     }],
     ['one whose change waits for his bank', 'change', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
-  ])('that is ended takes no more money, also by a link that its client has: %s', async (_, reason, end) => {
+  ])('that was ended can no longer be paid, even with a link that its client has: %s', async (_, reason, end) => {
     const plan = await unpaidAt(reason)
     const { owner, ids, link, charges, subscription } = plan
     await end(owner, ids, plan)
@@ -155,7 +155,7 @@ describe('A subscription', () => {
     expect(charges()).toHaveLength(1)
   })
 
-  it('has its client\'s new address at the payment service too, once that is confirmed and it answers', async () => {
+  it('passes on its client\'s new address to the payment service, once confirmed, even after a failure', async () => {
     const { client, desk, subscription } = await subscribed()
     const email = `${unique('nueva')}@example.com`
     const known = () => desk().get('customer', subscription.customer).email
@@ -171,7 +171,7 @@ describe('A subscription', () => {
     expect(known()).toBe(email)
   })
 
-  it('has its renewal switched off in the caller\'s name, and on again', async () => {
+  it('records who has switched its renewal off, until it is switched on again', async () => {
     const { client, owner, ids } = await subscribed()
     await owner.call('stripeCancelSubscription', ...ids)
     expect(await planOf(client)).toMatchObject({ cancel_at_period_end: true, canceledBy: 'Entrenador' })
@@ -180,7 +180,7 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('canceledBy')
   })
 
-  it('says what its trainer has done with it at the payment service: an end on a day, or a pause', async () => {
+  it('shows an end date or a pause that its trainer has set at the payment service', async () => {
     const { client, ids, subscription, desk } = await subscribed()
     const end = subscription.items.data[0].current_period_end
     const instant = (time: number) => new Date(time * 1000).toISOString()
@@ -204,9 +204,9 @@ describe('A subscription', () => {
     expect(await after({ pause_collection: null })).not.toHaveProperty('isPaused')
   })
 
-  it('tells its client by mail when somebody else puts its renewal on again, or changes it', async () => {
+  it('mails its client when somebody else switches its renewal on again, or changes the plan', async () => {
     const { client, owner, ids, dearer } = await subscribed()
-    // Bought when records did not name the service's price yet.
+    // As if it was bought before records contained the price id of the payment service.
     await db.clients.update(client.id, ({ subscriptionData }) => delete subscriptionData.stripePlan)
     for (const caller of [client, owner]) {
       await client.call('stripeCancelSubscription', ...ids)
@@ -221,10 +221,10 @@ describe('A subscription', () => {
     ])
   })
 
-  it('is started once, counts its period from today, and charges nothing for that', async () => {
+  it('can be started only once, begins its period today, and is not charged for that', async () => {
     const { client, owner, backdate, charges, desk } = await subscribed()
     backdate(4)
-    // Where it is now another day than in Madrid.
+    // A time zone in which it is now another day than in Madrid.
     const hour = new Date().getUTCHours()
     const zone = hour >= 11 && hour < 22 ? 'Pacific/Kiritimati' : 'Pacific/Pago_Pago'
     await client.call('registerActivityInApp', client.accountId, 'phone', '1_7', zone)
@@ -240,7 +240,7 @@ describe('A subscription', () => {
       }])
   })
 
-  it('that had begun long before anybody said so keeps its charges', async () => {
+  it('that is marked as started long ago keeps the dates of its charges', async () => {
     const { client, owner, subscription } = await subscribed()
     await owner.call('stripeServiceHadBegun', client.id)
     expect([await planOf(client), subscription]).toMatchObject([{ planActive: true }, { trial_start: null }])
@@ -268,7 +268,7 @@ describe('A subscription', () => {
     expect(desk().all('invoice').at(-1)!.total, 'all of it is still unused').toBe(10_000 - 3 * 4990)
   })
 
-  it('is not changed for less than it was paid for while no charge is to come', async () => {
+  it('cannot be changed to a cheaper plan while its renewal is off, since paid money would be lost', async () => {
     const { client, owner, ids, backdate } = await subscribed()
     const cheaper = await owner.call('addSubscriptionPlan', {
       name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
@@ -283,7 +283,7 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ plan_name: 'Mini' })
   })
 
-  it('is neither started nor changed between its renewal and the charge for that', async () => {
+  it('can neither be started nor changed between its renewal and the charge for that', async () => {
     const { client, owner, ids, backdate, endPeriod, dearer, desk, subscription } = await subscribed()
     backdate(31)
     await endPeriod()
@@ -294,7 +294,7 @@ describe('A subscription', () => {
       .rejects.toMatchObject(refused('se está renovando'))
     subscription.pause_collection = { behavior: 'keep_as_draft', resumes_at: null }
     await expect(owner.call('stripeInitiateService', client.id)).rejects.toMatchObject(refused('en pausa'))
-    // What is let go unpaid is no charge to come, and no time to credit.
+    // A cancelled invoice is neither a charge to come nor time that was paid.
     renewal.status = 'void'
     await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).rejects.toMatchObject(refused('en pausa'))
     subscription.pause_collection = null
@@ -305,7 +305,7 @@ describe('A subscription', () => {
     expect(current_period_end! > monthsAfter(planActiveDate!, 1), 'both months are given').toBe(true)
   })
 
-  it('of two years is begun too, and not charged before they are over', async () => {
+  it('for two years can be started, too, and is not charged before they are over', async () => {
     const { client, owner, ids, subscription } = await subscribed()
     const plan = await owner.call('addSubscriptionPlan', {
       name: 'Dos años', description: 'Todo', price: 900, frecuency: '24',
@@ -330,7 +330,7 @@ describe('A subscription', () => {
     ['started: a new period less the unused time', true, undefined, 10_000 - 4990 / 2],
     ['started with a coupon: less what was paid for that time', true, 'once', 10_000 - 2495 / 2],
     ['started with a coupon for ever, which does not cut that credit too', true, 'forever', (10_000 - 2495) / 2],
-  ] as const)('changes plan half-way and charges once, %s', async (_, isStarted, coupon, cents) => {
+  ] as const)('changes its plan half-way and is charged once, %s', async (_, isStarted, coupon, cents) => {
     const { client, owner, ids, dearer, elapse, charges } = await subscribed(coupon)
     if (isStarted) await owner.call('stripeInitiateService', client.id)
     elapse(15)
@@ -340,14 +340,14 @@ describe('A subscription', () => {
       .toMatchObject({ status: 'active', plan_name: 'Plus', plan_price: 100, planActive: isStarted })
   })
 
-  it('is started with the period of the plan that it has by then', async () => {
+  it('is started with the period of its current plan, even if the news of a change was lost', async () => {
     const { client, owner, ids } = await subscribed()
     const yearly = await owner.call('addSubscriptionPlan', {
       name: 'Año', description: 'Más', price: 500, frecuency: '12',
     })
     const { plan_frecuency, stripePlan } = await planOf(client)
     await owner.call('stripeChangeToOtherSub', ...ids, yearly.id)
-    // As if neither the answer nor the event had come.
+    // As if the answer and the event about the change had both been lost.
     await db.clients.update(client.id, ({ subscriptionData }) =>
       void Object.assign(subscriptionData, { plan_frecuency, stripePlan }))
     await owner.call('stripeInitiateService', client.id)
@@ -355,14 +355,14 @@ describe('A subscription', () => {
     expect(current_period_end?.slice(0, 10)).toBe(monthsAfter(planActiveDate!, 12).slice(0, 10))
   })
 
-  it('changes plan with a card whose bank asks only those who are there', async () => {
+  it('changes its plan without its client if the bank asks only those who are present', async () => {
     const { client, owner, ids, dearer, setCard } = await subscribed()
     setCard(testCards.asksOnce)
     expect(await owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).toEqual({ isUnconfirmed: false })
     expect(await planOf(client)).toMatchObject({ plan_name: 'Plus' })
   })
 
-  it.each([false, true])('changes plan once its client has confirmed that, if his bank insists', async (isStarted) => {
+  it.each([false, true])('changes its plan once its client has confirmed that to his bank', async (isStarted) => {
     const { client, owner, ids, dearer, setCard, charges, desk } = await subscribed()
     if (isStarted) await owner.call('stripeInitiateService', client.id)
     setCard(testCards.asksTheBank)
@@ -393,7 +393,7 @@ describe('A subscription', () => {
     expect(await planOf(client)).toMatchObject({ status: 'active', plan_name: 'Online' })
   })
 
-  it('shows a change of plan whose answer was lost', async () => {
+  it('shows a change of plan even if the answer of the payment service was lost', async () => {
     quiet()
     const { client, owner, ids, dearer, charges } = await subscribed()
     stripe.trouble(({ name }) => (name.startsWith('POST') ? { when: 'after', how: 'cuts' } : undefined))
@@ -404,12 +404,12 @@ describe('A subscription', () => {
       .toMatchObject([{ subject: 'Tu plan ha cambiado' }])
   })
 
-  it('ends when its client becomes a guest, who stays one', async () => {
+  it('ends when its client is made a guest, and he remains one', async () => {
     quiet()
     const { client, owner, ids, subscription } = await subscribed()
     stripe.trouble(({ name }) => (name.startsWith('DELETE') ? { when: 'after', how: 'cuts' } : undefined))
     await owner.call('stripeChangeToGuest', ...ids)
-    // From his page on another device, where the question was open too.
+    // Repeated from another device, on which the question was still open.
     await owner.call('stripeChangeToGuest', ...ids)
     await expect(client.call('stripeCancelSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
     await hear()
@@ -419,7 +419,7 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('plan_price')
   })
 
-  it('is not renewed for a client who is archived, and ends before he is deleted', async () => {
+  it('has to be cancelled before its client is archived, and ends before he is deleted', async () => {
     const { client, owner, subscription, ids, desk } = await subscribed()
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('Archiva primero'))
     await expect(owner.call('archiveClient', client.id)).rejects.toMatchObject(refused('se renueva por sí solo'))
@@ -430,7 +430,7 @@ describe('A subscription', () => {
     stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['active', 1])
-    // His card goes with him, or as soon as the service lets it go.
+    // His card is deleted with him, or later if the service fails.
     const card = desk().get('payment_method', subscription.default_payment_method)
     quiet()
     stripe.trouble(({ name }) => (name.endsWith('/payment_methods') ? { when: 'before', how: 'fails' } : undefined))
@@ -445,7 +445,7 @@ describe('A subscription', () => {
   })
 })
 
-it('An event counts only if it is signed, fresh and ours, and only as a reason to ask', async () => {
+it('An event needs a valid signature, a recent date and our account, and its content is never trusted', async () => {
   const { client, subscription, account } = await subscribed()
   await hear()
   const old = stripe.events.all.findLast((event) => event.account === account && event.type.includes('subscription'))!
@@ -466,7 +466,7 @@ it('An event counts only if it is signed, fresh and ours, and only as a reason t
   expect([await post(route, old), (await planOf(client)).status]).toEqual([200, 'past_due'])
 })
 
-it('A guest hears of an offer, and one is taken away at a time', async () => {
+it('A guest is told about an offered plan, and offers are removed one at a time', async () => {
   const { owner, plan, dearer, client: paying } = await subscribed()
   const guest = await newClient('Eva', [], {}, owner)
   await givePhone(guest, 'eva')

@@ -22,7 +22,7 @@ const plan = (clientId: string, date = daysOn(0), furtherDays: string[] = []) =>
 const finish = (client: Member, eventId: string, comments = '', photos: string[] = []) =>
   client.call('setWorkoutResults', eventId, [item('completed')], { comments, time, rpe: '7' }, photos)
 
-it('A task is planned pending on each of its days, marks the agenda and counts for compliance', async () => {
+it('A new task is pending on each of its days, marks the client\'s agenda and counts for compliance', async () => {
   const clientId = await absentClient('Eva')
   const claimed = { clientId, type: 'bodyStats' as const, title: 'M', completed: true, professionalId: 'otro' }
   await owner.call('addEventToClient', { ...claimed, date: daysOn(0) }, [daysOn(7), daysOn(14)])
@@ -35,7 +35,7 @@ it('A task is planned pending on each of its days, marks the agenda and counts f
   await expect(plan(clientId, daysOn(0), tooMany)).rejects.toMatchObject(refused('52 semanas'))
 })
 
-it('A client adds and removes what he did unasked, and no task of his trainer', async () => {
+it('A client can add and remove his own activities, but no tasks of his trainer', async () => {
   const client = await newClient('Eva')
   const common = { clientId: client.id, title: 'Bici', date: longAgo }
   const payload = { details: '', distance: '', timeHour: '', timeMinute: '', timeSecond: '', calories: '' }
@@ -43,7 +43,7 @@ it('A client adds and removes what he did unasked, and no task of his trainer', 
   const activityId = await client.call('addEventToClient', activity)
   expect(await db.calEvents.get(activityId)).toMatchObject({ completed: true, professionalId: owner.id })
   await client.call('removeEventToClient', activityId)
-  // So it was meant on her other device, which had not heard of it.
+  // Repeated from another device, which did not know yet that it was removed.
   await client.call('removeEventToClient', activityId)
   expect(await eventsOf(client.id)).toEqual([])
 
@@ -53,7 +53,7 @@ it('A client adds and removes what he did unasked, and no task of his trainer', 
   await expect(owner.call('addEventToClient', activity)).rejects.toMatchObject(noRight)
 })
 
-it('A picture that has left the catalogue since a workout was planned does not refuse its result', async () => {
+it('A workout can be logged even if one of its pictures has been removed from the catalogue', async () => {
   const client = await newClient('Eva')
   const former = await insert('Images', { meta: { type: 'exercisePhoto' } })
   const exercises = [{ ...item('completed'), images_provisional: [former] }]
@@ -65,7 +65,7 @@ it('A picture that has left the catalogue since a workout was planned does not r
   await expect(log(await plan(client.id))).rejects.toMatchObject(refused('No encontramos la imagen'))
 })
 
-it('A result completes the workout and is told once; a correction keeps the photo', async () => {
+it('A result completes the workout and appears once in the feed, and a correction keeps the photo', async () => {
   const client = await newClient('Eva')
   const eventId = await plan(client.id)
   const photo = await insert('Images', { meta: { type: 'resultWorkoutPhoto', clientId: client.id } })
@@ -86,7 +86,7 @@ it('A result completes the workout and is told once; a correction keeps the phot
   await expect(finish(client, eventId)).rejects.toMatchObject(refused('ya no existe'))
 })
 
-it('What a client logs goes into the plan as his trainer has corrected it meanwhile', async () => {
+it('A client\'s results are merged into the workout as his trainer has changed it meanwhile', async () => {
   const client = await newClient('Eva')
   const rest: WorkoutItem = { type: 'rest', exerciseId: 'rest1', rest: '30', status: 'pending' }
   const named = (exerciseId: string, target: string, status: ItemStatus = 'pending') =>
@@ -113,7 +113,7 @@ it('What a client logs goes into the plan as his trainer has corrected it meanwh
   })
 })
 
-it('A workout moved ahead while it is being done stays on its day, one that goes on later does not', async () => {
+it('A workout that is moved to the future while it is being done keeps its day, but follows other moves', async () => {
   const client = await newClient('Eva')
   for (const [begun, moved, isDoneAt] of [[0, 5, 'begun'], [-3, 0, 'moved'], [1, -1, 'moved']] as const) {
     const eventId = await plan(client.id, daysOn(begun))
@@ -126,7 +126,7 @@ it('A workout moved ahead while it is being done stays on its day, one that goes
   }
 })
 
-it('No edit and no sweep of pending tasks touches what the client has completed meanwhile', async () => {
+it('Editing or removing pending tasks does not touch those that the client has completed meanwhile', async () => {
   const client = await newClient('Eva')
   await plan(client.id, daysOn(0), [daysOn(1), daysOn(2)])
   const [first = '', done = '', last = ''] = (await eventsOf(client.id)).map(({ _id }) => _id)
@@ -144,7 +144,7 @@ it('No edit and no sweep of pending tasks touches what the client has completed 
   expect(await owner.call('removeEventsToClient', [first, done], { keepCompleted: false })).toBe(1)
 })
 
-it('The calendar carries what it shows and follows results; the opened event comes whole', async () => {
+it('The calendar gets only the fields that it shows, and all of an event when that is opened', async () => {
   const client = await newClient('Eva', [collaborator])
   const eventId = await plan(client.id)
   const seen = () => collaborator.cache.collection('calEvents').get(eventId)
@@ -176,7 +176,7 @@ const program = (...days: [dayNumber: number, task: object][]) =>
   })
 const stats = { id: 'm', type: 'bodyStats', title: 'Métricas' }
 
-it('A program is laid out over local days, across a change of the clocks, with one mail', async () => {
+it('A program is planned by local days, even if the clocks change, and the client gets one mail', async () => {
   const client = await newClient('Eva')
   const mails = vi.spyOn(server.services.mail, 'send')
   const programId = await program([1, stats], [3, session()], [4, session()])
@@ -201,7 +201,7 @@ it("The tasks of a program's day keep their order, whichever the client does fir
   expect(new Set(events.map(({ createdAt }) => createdAt)).size).toBe(1)
 })
 
-it('A program that is empty, too long, in no real year or refused in part leaves nothing behind', async () => {
+it('A program that is empty, too long, in an impossible year or partly refused leaves nothing behind', async () => {
   const clientId = await absentClient('Eva')
   const assign = (programId: string, first = '2037-03-07') =>
     owner.call('assignProgram', programId, clientId, first, 'UTC')

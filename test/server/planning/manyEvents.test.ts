@@ -4,10 +4,10 @@ import { simple } from '@/server/demo/training/items'
 import { longWork } from '@/server/platform/owed'
 import { refused, testTeam } from '../team'
 
-/** What a trainer plans and removes by the hundred. */
+/** Tests plans and removals of hundreds of events at once. */
 const { server, db, owner, newClient, absentClient, settled } = await testTeam()
 
-// Its clients have no address.
+// Sends no mails, since these clients have no addresses.
 vi.spyOn(server.services.mail, 'send').mockResolvedValue()
 
 const day = (number: number) => new Date(Date.UTC(2030, 0, 1 + number, 23)).toISOString()
@@ -22,7 +22,7 @@ const planClass = (clientIds: string[], count: number, details = '') =>
 
 const newClients = (count: number) => Promise.all(Array.from({ length: count }, () => absentClient('Bea')))
 
-/** How often somebody else can save something small meanwhile. */
+/** Returns how often somebody else can save something small while `work` runs. */
 async function savesDuring(work: () => Promise<unknown>): Promise<number> {
   const state = { isOver: false, saves: 0 }
   const working = work().finally(() => (state.isOver = true))
@@ -33,7 +33,7 @@ async function savesDuring(work: () => Promise<unknown>): Promise<number> {
   return state.saves
 }
 
-it('Others save during a daily class for many, as it is planned and as one of them leaves it', async () => {
+it('Others can save while a daily class for many is planned, and while one client is taken out of it', async () => {
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients
   expect(await savesDuring(() => planClass(clients, 50))).toBeGreaterThan(10)
@@ -45,7 +45,7 @@ it('Others save during a daily class for many, as it is planned and as one of th
   expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([0, 50])
 })
 
-it('Others save while a workout is repeated for a year, and while all of these are changed', async () => {
+it('Others can save while a workout is planned for each day of a year, and while all of them are changed', async () => {
   const clientId = await absentClient('Eva')
   const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(2000)), exerciseId: 'x' }
   const workout = (name: string) => ({ name, description: '', exercises: Array.from({ length: 5 }, () => exercise) })
@@ -58,7 +58,7 @@ it('Others save while a workout is repeated for a year, and while all of these a
   expect(await db.calEvents.count({ clientId, 'workout.name': 'B', 'title': 'B' })).toBe(365)
 })
 
-it('A workout is written on workouts alone, however many other tasks a call names', async () => {
+it('A workout can replace only workouts, even if a call names other tasks, too', async () => {
   const clientId = await absentClient('Eva')
   const workout = { name: 'A', description: '', exercises: [] }
   const first = await owner.call('addEventToClient', { clientId, type: 'workout', title: 'A', date: day(0), workout })
@@ -68,7 +68,7 @@ it('A workout is written on workouts alone, however many other tasks a call name
   expect(await db.deliveries.count({})).toBe(0)
 })
 
-it('What is refused for good is not tried again every minute, before all that others are owed', async () => {
+it('Postponed work that is refused for good is dropped, and does not delay that of others every minute', async () => {
   const clients = await newClients(101)
   const [full = ''] = clients
   const room = 4 * 1024 * 1024 - Buffer.byteLength(JSON.stringify(await db.clients.get(full)))
@@ -81,7 +81,7 @@ it('What is refused for good is not tried again every minute, before all that ot
   expect(await db.deliveries.count({})).toBe(0)
 })
 
-it('A class whose planning broke off is finished, for those who take part by then', async () => {
+it('If planning a class was interrupted, it is completed later, for the clients who still take part', async () => {
   const clients = await newClients(40)
   const [leaving = '', staying = ''] = clients
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -96,7 +96,7 @@ it('A class whose planning broke off is finished, for those who take part by the
   expect([(await eventsOf(leaving)).length, (await eventsOf(staying)).length]).toEqual([9, 10])
 })
 
-it('A class that was being changed when all broke off is changed for everybody, and so is its end', async () => {
+it('If changing or deleting a class was interrupted, it is completed later for all participants', async () => {
   const clients = await newClients(201)
   const sessionId = await planClass(clients, 1)
   const called = (title: string) => db.calEvents.count({ 'payload._id': sessionId, title, 'removed': false })
@@ -124,7 +124,7 @@ it('A class that was being changed when all broke off is changed for everybody, 
   expect(await called('Fuerza')).toBe(0)
 })
 
-it('What would keep everybody waiting is refused, and leaves nothing behind', async () => {
+it('Plans so large that everybody would have to wait are refused, and leave nothing behind', async () => {
   const client = await newClient('Eva')
   const exercise = { ...simple('Plancha', 3, '', 0, 'x'.repeat(9000)), exerciseId: 'x' }
   const exercises = Array.from({ length: 20 }, () => exercise)
@@ -144,7 +144,7 @@ it('What would keep everybody waiting is refused, and leaves nothing behind', as
   expect(await db.liveSessions.count({ participants: containing(clients[0]!) })).toBe(0)
 })
 
-it('What is still owed of a plan that was confirmed waits until the disk has room', async () => {
+it('If the disk is full, the rest of a confirmed plan is stored once there is room again', async () => {
   const clientId = await absentClient('Eva')
   const { database } = server.services
   const { hold } = database
@@ -162,7 +162,7 @@ it('What is still owed of a plan that was confirmed waits until the disk has roo
   logged.mockClear()
   await finish()
   expect(await eventsOf(clientId)).toHaveLength(1)
-  // The log lies on that disk.
+  // Only two lines are logged, since the log is on the same full disk.
   expect(logged.mock.calls).toHaveLength(2)
   holding.mockRestore()
   await finish()

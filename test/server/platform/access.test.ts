@@ -9,9 +9,9 @@ import { witness } from '../rights/witness'
 import { testServer } from '../support'
 
 /**
- * Nobody learns or changes what is not his business, whatever he calls, and nothing that he sends may be endless. Every
- * method and publication is tried with the samples of its area. The tests of an area bring this along for that area
- * (`scripts/test.mjs`).
+ * Tests that nobody can read or change what is not his, whatever he calls, and that every argument has a maximum size.
+ * Each method and publication is tried with the samples of its area. When tests of an area are run, this runs for that
+ * area, too (`scripts/test.mjs`).
  */
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))

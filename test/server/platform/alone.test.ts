@@ -17,9 +17,9 @@ import { owed } from '@/server/platform/owed'
 import type { Routes } from '@/server/platform/routes'
 import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
-/** What one person uses up is missing for nobody else. */
+/** Tests that nobody can use up the time, memory or connections that others need. */
 
-/** A third of it is for what is followed. */
+/** Bytes of memory that the server thinks it has. A third of them is for subscriptions. */
 const heap = vi.hoisted(() => 27e6)
 vi.mock('node:v8', async (original) => ({
   ...await original<object>(), getHeapStatistics: () => ({ heap_size_limit: heap }),
@@ -30,7 +30,7 @@ const clock = performance.now.bind(performance)
 performance.now = () => clock() + passed
 
 const parsed = vi.fn<() => undefined>()
-/** Takes so many milliseconds, by a clock that is put forward. */
+/** Pretends to work for so long, by putting the clock forward. */
 const work = (milliseconds: number) => void (passed += milliseconds)
 let tries = 0
 const own = {
@@ -40,7 +40,7 @@ const own = {
     await db.leads.count({})
     work(milliseconds)
   }),
-  /** Has the thread ten times, for a millisecond each. */
+  /** Needs the thread ten times, for a millisecond each. */
   goOn: method('anyone', [], async () => {
     for (let turn = 0; turn < 10; turn++) {
       await carriedOn(() => pause(0))
@@ -52,7 +52,7 @@ const own = {
     await lock(newId())
     await pause(5)
   }),
-  /** Somebody else is done with it at the second try. */
+  /** Runs into the statement timeout at the first try, as if somebody else held a lock, and succeeds at the second. */
   wait: method('anyone', [], async ({ database, lock }) => {
     await lock(newId())
     await database.query(`SET LOCAL statement_timeout = ${tries++ ? 0 : 50}`)
@@ -96,7 +96,7 @@ it.each([
   ['in a call', '10.1', (page: Page) => page.call('work', 5000)],
   ['after what a call has waited for', '10.2', (page: Page) => page.call('workAfterWaiting', 5000)],
   ['in a request', '10.3', (_: Page, ip: string) => request(ip, 5000)],
-])('However many have kept others waiting %s, these are served before them', async (_, network, use) => {
+])('People who need little time are served before many others who have used a lot %s', async (_, network, use) => {
   const other = pageFrom(`${network}.1.1`)
   await other.call('work', 0)
   const greedy = await Promise.all(Array.from({ length: 20 }, async (_, place) => {
@@ -116,7 +116,7 @@ it.each([
   for (const page of [...greedy, other]) page.close()
 })
 
-it('Whoever has stopped the server is refused just that, and his neighbours are not', async () => {
+it('A call that has stopped the server is refused to the same person, but not to his neighbours', async () => {
   const ip = '203.0.113.15'
   const [culprit, neighbour] = await Promise.all(['Eva', 'Marta'].map((name) => testMember(server, 'client', name)))
   const lines = ['take', 'every'].map((name) => `${Date.now()} ${name} ${ip} ${culprit!.accountId}\n`)
@@ -141,7 +141,7 @@ it('Whoever has stopped the server is refused just that, and his neighbours are 
   expect(await enter(culprit!)).toEqual({ lists: ['latest'], refusals: [reason], taken: reason })
 })
 
-it('Whoever begins many transactions at once does not stand before others with them', async () => {
+it('Many transactions of one person at the same moment do not delay those of others', async () => {
   const [greedy, other] = [Array.from({ length: 40 }, () => pageFrom('203.0.113.7')), pageFrom('203.0.113.8')]
   for (const page of [...greedy, other]) await page.call('work', 0)
   let count = 0
@@ -153,7 +153,7 @@ it('Whoever begins many transactions at once does not stand before others with t
   for (const page of [...greedy, other]) page.close()
 })
 
-it('Nobody\'s long work keeps a server from closing', async () => {
+it('A server can close while somebody\'s long work is still running', async () => {
   let done = 0
   const work = owed('long work of a test', async () => {
     done++
@@ -170,7 +170,7 @@ it('Nobody\'s long work keeps a server from closing', async () => {
   expect(done).toBeLessThan(1000)
 })
 
-it('Whoever sends much that is invalid is refused before it is looked at, and others are not', async () => {
+it('Invalid data beyond a limit is refused without being parsed, and other people are not affected', async () => {
   const [wrong, other] = [pageFrom('203.0.113.3'), pageFrom('203.0.113.4')]
   const refusals: string[] = []
   for (let count = 0; count < 50; count++) {
@@ -183,7 +183,7 @@ it('Whoever sends much that is invalid is refused before it is looked at, and ot
   for (const page of [wrong, other]) page.close()
 })
 
-it('What a neighbour at the same address has sent keeps nobody from signing in, nor from working', async () => {
+it('Invalid data of one person does not stop others at his address from signing in and working', async () => {
   const ip = '203.0.113.9'
   const { email } = await testMember(server, 'professional', 'Laura')
   const [wrong, honest] = [pageFrom(ip), pageFrom(ip)]
@@ -205,7 +205,7 @@ async function follower(ip: string, subscriptions: number): Promise<WebSocket> {
 }
 const isOpen = ({ readyState }: WebSocket) => readyState === WebSocket.OPEN
 
-it('Of all that is followed, the heaviest page of whoever has most has to come back anew', async () => {
+it('If subscriptions need too much memory, the largest page of the address with the most is disconnected', async () => {
   const honest = await follower('203.0.113.6', 180)
   const crowd: WebSocket[] = []
   for (let count = 0; count < 8; count++) crowd.push(await follower('203.0.113.5', 150))
@@ -215,7 +215,7 @@ it('Of all that is followed, the heaviest page of whoever has most has to come b
   for (const socket of [honest, ...crowd]) socket.terminate()
 })
 
-it('Where memory is full, those who are in stay, and others come in when somebody has left', async () => {
+it('If memory is full, connected pages stay, and new ones are refused until others have left', async () => {
   const pages: WebSocket[] = []
   const enter = async () => {
     const page = await follower(`198.51.100.${pages.length}`, 15)
@@ -231,7 +231,7 @@ it('Where memory is full, those who are in stay, and others come in when somebod
   for (const page of pages) page.terminate()
 })
 
-it('Where memory is full, somebody with many accounts makes room, and not the people of a gym', async () => {
+it('If memory is full, the pages of somebody with many accounts are disconnected, and not those of a gym', async () => {
   const added = vi.spyOn(ConnectedPages.prototype, 'add')
   const enter = async (ip: string, subscriptions: number) => {
     const page = await follower(ip, subscriptions)
@@ -247,7 +247,7 @@ it('Where memory is full, somebody with many accounts makes room, and not the pe
   for (const page of [...gym, ...many]) page.terminate()
 })
 
-it('Of a crowd that comes within the same moment only so many are let in as can stay', async () => {
+it('If many pages connect at the same moment, only so many are accepted as fit into memory', async () => {
   const comers = await Promise.allSettled(Array.from({ length: 100 }, (_, index) => follower(`192.0.2.${index}`, 0)))
   const pages = comers.flatMap((comer) => (comer.status === 'fulfilled' ? [comer.value] : []))
   expect([pages.length > 20, pages.length < 50]).toEqual([true, true])
@@ -263,7 +263,7 @@ const held = () => counted.mock.calls.reduce((sum, [, load, bytes]) => sum + (lo
 it.each([
   ['when a list has been read again', 'latest', 0],
   ['when nothing has changed by what was read', 'unchanged', 125],
-] as const)('What is in memory for the sake of pages is counted no longer %s', async (_, name, removed) => {
+] as const)('Memory that was needed for pages is no longer counted %s', async (_, name, removed) => {
   const { leads } = server.services.db
   const professionalId = newId()
   const letter = { email: '', name: 'x'.repeat(100_000), surname: '', professionalId }
@@ -280,7 +280,7 @@ it.each([
   await expect.poll(held).toBe(0)
 })
 
-it('A list weighs by how many documents it follows, for as long as it is open', async () => {
+it('An open subscription counts with memory for each of its documents, until it is closed', async () => {
   const { leads } = server.services.db
   const professionalId = newId()
   const letter = { email: '', name: 'Eva', surname: '', professionalId, createdAt: '' }
@@ -293,7 +293,7 @@ it('A list weighs by how many documents it follows, for as long as it is open', 
   await expect.poll(held).toBe(0)
 })
 
-it('What is read for a page that has gone meanwhile is counted no longer', async () => {
+it('Memory for a page that was closed while its list was being read is no longer counted', async () => {
   const { database, db } = server.services
   const professionalId = newId()
   await db.leads.insert({ email: '', name: 'x'.repeat(100_000), surname: '', professionalId, createdAt: '' })
@@ -313,7 +313,7 @@ it('What is read for a page that has gone meanwhile is counted no longer', async
 
 describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
   const { database } = server.services
-  /** What comes next is for this person. */
+  /** Makes everything that follows count as work for this person. */
   async function workFor(ip: string, account?: string): Promise<Requester> {
     const requester = new Requester(ip)
     requester.account = account
@@ -321,7 +321,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     return requester
   }
 
-  it('is kept for ever by no statement of a page, and by those of jobs for as long as they take', async () => {
+  it('ends the statements of pages after 30 s, but lets those of jobs take their time', async () => {
     const longest = async () => {
       const held = await database.hold()
       const answers = await Promise.all([database, held].map((asked) => asked.query('SHOW statement_timeout')))
@@ -333,7 +333,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     expect(await longest()).toEqual(['30s', '30s'])
   })
 
-  it('takes a change at the next try for which it had no time at the first', async () => {
+  it('stores a change at the second try if the first one has timed out', async () => {
     const { connection, close } = testPage(server, { 'X-Forwarded-For': '203.0.113.5' })
     vi.spyOn(console, 'error').mockImplementationOnce(() => {})
     expect(await connection.call('wait', [], newId())).toBe('done')
@@ -344,7 +344,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
   it.each([
     ['his neighbours', '203.0.113.6', 1],
     ['people elsewhere', '203.0.113.7', 10],
-  ])('answers %s at once, however many slow questions wait', async (_, ip, accounts) => {
+  ])('answers %s at once, however many slow queries are waiting', async (_, ip, accounts) => {
     const holder = await database.hold()
     await holder.query('SELECT pg_advisory_lock(1)')
     const slow = Array.from({ length: 20 }, async (_, place) => {
@@ -358,7 +358,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     await Promise.all(slow)
   })
 
-  it('keeps nobody waiting for a single neighbour', async () => {
+  it('lets nobody wait because a neighbour holds a connection', async () => {
     const hold = async (account: string) => {
       await workFor('203.0.113.4', account)
       return database.hold()
@@ -370,7 +370,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     long.release()
   })
 
-  it('has connections for who waits elsewhere too, however many accounts write at one address', async () => {
+  it('keeps a connection for people elsewhere, however many accounts write at one address', async () => {
     const hold = async (ip: string, account: string) => {
       await workFor(ip, account)
       return database.hold()
@@ -378,7 +378,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
     const greedy = Array.from({ length: 10 }, (_, place) => hold('203.0.113.1', `account${place}`))
     const other = hold('203.0.113.2', 'account9').then((held) => held.release())
     await expect(other).resolves.toBeUndefined()
-    // Who has his place first is not known.
+    // Released one by one, since it is not known which of them gets a connection first.
     await Promise.all(greedy.map((held) => held.then(({ release }) => release())))
   })
 })

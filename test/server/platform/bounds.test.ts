@@ -18,21 +18,21 @@ it.each<[string, z.ZodType, string[]]>([
   ['a pattern without end', z.string().regex(/^\d+$/), ['0']],
   ['an object that keeps unknown fields', z.looseObject({}), ['0', '0.*']],
   ['anything', z.unknown(), ['0']],
-])('A missing bound is found: %s', (_, shape, places) => {
+])('An argument without a maximum size is found: %s', (_, shape, places) => {
   expect(unbounded([shape])).toEqual(places)
 })
 
 const stats = eachGirth('101.5')
 const metrics = (count: number) => Object.fromEntries(times(count, (index) => [`metricOfTheClient${index}`, '72.5']))
 
-it('A check holds no more metrics than anybody measures', async () => {
+it('A check can contain 200 metrics, and no more', async () => {
   const client = await newClient('Eva')
   const save = (count: number) => client.call('newBodyStats', client.id, false, { ...stats, metrics: metrics(count) })
   await save(200)
   await expect(save(201)).rejects.toMatchObject(refused('No podemos aceptarlo'))
 })
 
-it('A program of 52 full weeks fits', async () => {
+it('A program with 52 full weeks can be saved', async () => {
   const item: SimpleItem = {
     type: 'simple', exerciseId: 'x'.repeat(18), name_provisional: 'Sentadilla búlgara con mancuernas', sets: 4,
     url_provisional: 'https://www.youtube.com/watch?v=xxxxxxxxxxx', images_provisional: false, rest: '90',
@@ -49,7 +49,7 @@ it('A program of 52 full weeks fits', async () => {
   expect((await db.programs.findOne({ team: owner.id }))?.program.weeks).toHaveLength(52)
 })
 
-it('A record holds ten years of weekly checks and monthly plans and forms, but does not grow without end', async () => {
+it('A client\'s record has room for ten years of checks, plans and forms, but also a maximum size', async () => {
   const { id: clientId } = await newClient('Eva', [], {
     evolution: { metrics: [], checks: times(520, () => ({ ...stats, metrics: metrics(10), date: longAgo })) },
     nutrition: { plan: times(120, () => ({ description: 'x'.repeat(15_000) })) },
@@ -60,7 +60,7 @@ it('A record holds ten years of weekly checks and monthly plans and forms, but d
   await fillIn(480, 1500)
   await expect(fillIn(20, 100_000)).rejects.toMatchObject(refused('Esta ficha está llena'))
 
-  // Filled to the brim, it can still be archived, and emptied.
+  // A record that is completely full can still be archived, and emptied.
   const room = 4 * 1024 * 1024 - Buffer.byteLength(JSON.stringify(await db.clients.get(clientId)))
   await db.clients.update(clientId, ({ personalData }) => void (personalData.name += 'x'.repeat(room)))
   await expect(fillIn(1, 200)).rejects.toMatchObject(refused('Esta ficha está llena'))
@@ -69,7 +69,7 @@ it('A record holds ten years of weekly checks and monthly plans and forms, but d
   await fillIn(1, 200)
 })
 
-it('Of a record counts also what nobody has read for a change', async () => {
+it('The size of a record includes its history, even if a change has not read it', async () => {
   const checks = [{ ...stats, metrics: {}, date: longAgo, notes: 'x'.repeat(3_000_000) }]
   const { id: clientId } = await newClient('Eva', [], { evolution: { metrics: [], checks } })
   await db.clients.update(clientId, (client) => void (client.tags = ['Pilates']))
@@ -78,7 +78,7 @@ it('Of a record counts also what nobody has read for a change', async () => {
   await expect(grow).rejects.toMatchObject(refused('Esta ficha está llena'))
 })
 
-it('No document is born too large', async () => {
+it('A new document that is too large is refused', async () => {
   const lead = { email: '', name: 'x'.repeat(3_000_000), surname: '', professionalId: owner.id, createdAt: longAgo }
   await expect(db.leads.insert(lead)).rejects.toMatchObject(refused('demasiado grande'))
 })

@@ -21,7 +21,7 @@ const server = await startTestServer({ declarations: { methods: {}, publications
 const { services } = server
 afterAll(() => server.close())
 
-/** The runs of a job that two processes know until it has had so many. */
+/** Runs a job with two schedulers, as of two processes, until it has run `most` times. Returns when runs were due. */
 async function runsOf(name: string, job: Omit<Job, 'run'>, most = 0): Promise<string[]> {
   const runs: string[] = []
   const jobs: Record<string, Job> = { [name]: { ...job, run: async (_, due) => runs.push(due.toISOString()) } }
@@ -31,12 +31,12 @@ async function runsOf(name: string, job: Omit<Job, 'run'>, most = 0): Promise<st
   return runs
 }
 
-it('Each run of a job is made by one process', async () => {
+it('Each run of a job happens in only one process', async () => {
   const runs = await runsOf(unique('job'), { at: '* * * * * *' }, 3)
   expect(runs).toEqual([...new Set(runs)])
 })
 
-it('A missed run is made up once, where the job wants that, by the clock of the settings', async () => {
+it('A missed run is made up for once if the job wants that, by the time zone of the settings', async () => {
   const name = unique('job')
   const nightly = { at: '0 3 * * *', catchUpHours: 24 }
   expect(await runsOf(name, nightly)).toEqual([])
@@ -46,21 +46,21 @@ it('A missed run is made up once, where the job wants that, by the clock of the 
   expect(await runsOf(name, nightly)).toEqual([])
 })
 
-it('A run that was made while the clock was an hour ahead keeps nobody from those that follow', async () => {
+it('A run at a time when the clock was an hour ahead does not prevent the following ones', async () => {
   const name = unique('job')
   await runsOf(name, { at: '* * * * * *' }, 1)
   await services.database.query(`UPDATE jobs SET due = due + interval '1 hour' WHERE name = $1`, [name])
   expect((await runsOf(name, { at: '* * * * * *' }, 3)).length).toBeGreaterThan(2)
 })
 
-it('Servers whose clock is hours ahead of the database make each run once', async () => {
+it('Servers whose clocks are hours ahead of the database still run each job only once', async () => {
   vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3 * 3_600_000 })
   const runs = await runsOf(unique('job'), { at: '* * * * * *' }, 3)
   vi.useRealTimers()
   expect(runs).toEqual([...new Set(runs)])
 })
 
-it('A run that falls into an outage of the database is made when that is back', async () => {
+it('A job that is due during an outage of the database runs once the database is back', async () => {
   const name = unique('job')
   const nightly = { at: '0 3 * * *', catchUpHours: 24 }
   await runsOf(name, nightly)
@@ -78,7 +78,7 @@ it('A run that falls into an outage of the database is made when that is back', 
   expect([outages, run.mock.calls.length]).toEqual([[], 1])
 })
 
-it('Calls are remembered with their answers for as long as devices keep them', async () => {
+it('The answers of calls are stored for as long as devices can repeat the calls', async () => {
   await services.database.query(`INSERT INTO calls (key, outcome, at) VALUES
     ('gone', '{}', now() - interval '31 days'), ('old', '{"answer":"1"}', now() - interval '29 days')`)
   await forgetOldCalls.run(services, new Date())
@@ -87,7 +87,7 @@ it('Calls are remembered with their answers for as long as devices keep them', a
   ])
 })
 
-it('Others have their turn while a million calls are forgotten', async () => {
+it('Old calls are deleted in groups of 1000, so that others are served in between', async () => {
   const { database } = services
   await database.query(`INSERT INTO calls SELECT 'many' || number, '{}', now() - interval '31 days'
     FROM generate_series(1, 5000) AS number`)
@@ -106,14 +106,14 @@ it.each([
   ['POST', Buffer.alloc(0), 400, '{"reason":"Falta la firma."}'],
   ['POST', Buffer.alloc(1024 * 1024 + 1), 413, ''],
   ['PUT', Buffer.from('x'), 404, ''],
-])('A route gets the raw body, and happens whole (%#)', async (method, body, status, text) => {
+])('A route gets the raw body, and its changes are atomic (%#)', async (method, body, status, text) => {
   const id = unique('event')
   const answer = await fetch(`${server.address}/api/events?id=${id}`, { method, body })
   expect([answer.status, await answer.text()]).toEqual([status, text])
   expect(await services.db.leads.count({ _id: id })).toBe(status === 200 ? 1 : 0)
 })
 
-it('Only so much of one address waits for its end', async () => {
+it('Unfinished requests of one address may need only a limited amount of memory', async () => {
   const length = 1024 * 1024
   const refused: unknown[] = []
   const begun = Array.from({ length: 12 }, () => {

@@ -11,7 +11,7 @@ import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
 
-it('Whoever knocks while the areas are starting is answered when they have', async () => {
+it('A page that connects while the server is starting is answered once it has started', async () => {
   const port = await freePort()
   const happened: unknown[] = []
   starts.splice(0, Infinity, async () => {
@@ -25,7 +25,7 @@ it('Whoever knocks while the areas are starting is answered when they have', asy
   await expect.poll(() => happened).toEqual(['started', 'open'])
 })
 
-it('A call whose answer was lost is not sent again once its login has ended', async () => {
+it('A call whose answer was lost is not repeated once its login has ended', async () => {
   const server = await startTestServer()
   const laura = await testMember(server, 'professional', 'Laura')
   onTestFinished(() => Promise.resolve(laura.close()).then(server.close))
@@ -33,11 +33,11 @@ it('A call whose answer was lost is not sent again once its login has ended', as
   const asked = laura.call('settingTagsExercises')
   laura.sockets().at(-1)!.terminate()
   await server.services.db.accounts.update(laura.accountId, (account) => void (account.logins = []))
-  // As a visitor it would be refused, though it may have taken effect.
+  // Repeated without the login it would be refused, although it may have taken effect.
   await expect(asked).rejects.toMatchObject({ reason: outcomeUnknown })
 })
 
-it('Who is signed in stays connected when his lists cannot be read again, and hears what he has missed', async () => {
+it('A page stays connected while its lists cannot be read again, and then gets all missed changes', async () => {
   const server = await startTestServer()
   const laura = await testMember(server, 'professional', 'Laura')
   onTestFinished(() => Promise.resolve(laura.close()).then(server.close))
@@ -48,14 +48,14 @@ it('Who is signed in stays connected when his lists cannot be read again, and he
   changes.reload()
   await pause(300)
   outage.mockRestore()
-  // Nobody tells of it.
+  // A change of which no process is notified.
   await database.query(`UPDATE professionals SET version = 9, doc = jsonb_set(doc, '{personalData,name}', '"Eva"')`)
   const name = () => laura.cache.collection('professionals').get(laura.id)?.personalData.name
   await expect.poll(name).toBe('Eva')
   expect(laura.sockets()).toHaveLength(1)
 })
 
-it('Of a crowd that comes back nobody is served before all are in', async () => {
+it('When many pages reconnect at once, all are accepted before the first one is served', async () => {
   const server = await startTestServer()
   onTestFinished(server.close)
   let entered = 0
@@ -70,7 +70,7 @@ it('Of a crowd that comes back nobody is served before all are in', async () => 
   for (const socket of crowd) socket.terminate()
 })
 
-it('Whoever knocks without end holds up new pages for two seconds of a minute, and no longer', async () => {
+it('An endless stream of new connections delays other pages for at most two seconds a minute', async () => {
   let time = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
   const server = createServer()

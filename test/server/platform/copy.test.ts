@@ -17,7 +17,7 @@ async function contentOf(database: Database): Promise<object> {
   return Object.fromEntries(await Promise.all(tables.map(read))) as object
 }
 
-it.runIf(url)('A studio moves from the embedded database to a server as it is, and never over another', async () => {
+it.runIf(url)('All data can be copied from the embedded database to a database server, if that is empty', async () => {
   const stripe = await testStripe('calm')
   const { services, close } = await testServer({ ...stripe.environment, DATABASE_URL: '' })
   onTestFinished(close)

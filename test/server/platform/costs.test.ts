@@ -6,27 +6,27 @@ import type { Sample, SamplesFile } from '../rights/sample'
 import { testPage, testServer } from '../support'
 
 /**
- * Whatever stores, mails, rings or costs has a limit. Each method is called with its samples, and watched: what it does
- * tells which limits it has to count.
+ * Tests that everything that stores, mails, rings phones or costs money has a limit. Each method is called with its
+ * samples, and what it does tells which limits it has to count.
  */
 
 vi.mock('@/server/platform/database/openTransaction', { spy: true })
 
-/** The limits of `usage.ts`, which every method counts on by itself. */
+/** The limits that `usage.ts` counts for every method. */
 const common: Record<string, string> = {
   'stores': 'calls that write',
   'rings': 'notices of one sender to a person',
   'mail': 'mails of a team',
   'the payment service': 'questions to a service',
 }
-/** The rest needs a limit of the method's own, or a reason. */
+/** Work for which a method needs a limit of its own, or a reason why not. */
 const others = ['hash', 'fetch']
 const reasons: Record<string, Record<string, string>> = {
   resetPassword: { hash: 'Only whoever has the link of a mail gets so far' },
 }
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
-// Calm, as a letter that goes once more would count as what the call stores.
+// No mail server, since a mail that is sent again would count as something that the call stores.
 const environment: Record<string, string> = { MAIL_URL: '' }
 for (const file of files) Object.assign(environment, await file.environment?.())
 const server = await testServer(environment)
@@ -37,7 +37,7 @@ const costs = new Set<string>()
 const counted = new Set<string>()
 const { limits, changes, push } = services
 
-/** Tells of each call of the function, and lets it do its work. */
+/** Returns the function, but calls `heard` before it each time. */
 function listen<Args extends unknown[], R>(work: (...args: Args) => R, heard: (...args: NoInfer<Args>) => unknown) {
   return (...args: Args): R => {
     heard(...args)
@@ -49,7 +49,7 @@ limits.add = listen(limits.add.bind(limits), count)
 limits.check = listen(limits.check.bind(limits), count)
 changes.publish = listen(changes.publish.bind(changes), () => costs.add('stores'))
 push.send = () => void costs.add('rings')
-// What goes to the payment service is counted as such.
+// Requests to the payment service are counted separately.
 const isElsewhere = (address: unknown) => !String(address).startsWith(environment.STRIPE_ADDRESS!)
 globalThis.fetch = listen(globalThis.fetch, (...[address]) => isElsewhere(address) && costs.add('fetch'))
 
@@ -72,7 +72,7 @@ async function watch(name: string, sample: Sample): Promise<void> {
   page.close()
 }
 
-/** What the latest call has done without counting it. */
+/** Returns what the last call has done without counting it. */
 function uncounted(): string[] {
   const isOwn = (name: string) => !Object.values(common).includes(name) && !/^(written by|teams|invalid data)/.test(name)
   const hasOwn = [...counted].some(isOwn)

@@ -7,7 +7,7 @@ import { testMember, testServer, unique } from '../support'
 
 const address = process.env.TEST_DATABASE_URL
 
-it.runIf(address)('A change is saved, and once, where the line to the database has died without a word', async () => {
+it.runIf(address)('A change is saved once, even if the connection to the database has died silently', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const line = await databaseLine()
   onTestFinished(line.cut)
@@ -17,7 +17,7 @@ it.runIf(address)('A change is saved, and once, where the line to the database h
   const other = await openPostgres(address!, unique('other'))
   onTestFinished(other.close)
 
-  // It is as silent, and no dead line.
+  // This connection is just as silent, but not dead.
   const slow = other.run('SELECT pg_sleep(9)')
   line.forget()
   await owner.call('saveLead', 'ana@example.com', 'Ana', 'Gil', owner.id)
@@ -25,7 +25,7 @@ it.runIf(address)('A change is saved, and once, where the line to the database h
   await slow
 })
 
-it.runIf(address)('It is found dead in the middle of a long question or answer, and never for a slow one', async () => {
+it.runIf(address)('A dead connection is detected during a long query or result, but a slow one is kept', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const line = await databaseLine()
   onTestFinished(line.cut)
@@ -36,7 +36,7 @@ it.runIf(address)('It is found dead in the middle of a long question or answer, 
   await pause(500)
   line.forget()
   const lost = [answer, asking.query('SELECT length($1)', ['long'.repeat(5e6)])]
-  // This host tells nobody what is at work.
+  // As on a database server that does not show which statements are running.
   await slow.query('SET track_activities = off')
   const heard = lost.map((each) => expect(each).rejects.toThrow(DatabaseLost))
   await Promise.all([slow.query('SELECT pg_sleep(9)'), ...heard])

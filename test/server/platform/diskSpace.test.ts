@@ -3,12 +3,12 @@ import { refused, testTeam } from '../team'
 
 const { server: { services: { database } }, db, owner } = await testTeam()
 
-it('A change that finds no room on the disk is refused as such, told in one line, and sent again', async () => {
+it('A change that does not fit on the disk is refused with that reason, logged in one line, and retried', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   const full = Object.assign(new Error('could not extend file'), { code: '53100', severity: 'ERROR' })
   const lead = ['eva@example.com', 'Eva', 'Gil', owner.id] as const
   const writing = vi.spyOn(database, 'write').mockRejectedValueOnce(full)
-  // One that goes out only once.
+  // Directly on the connection, which does not retry it.
   await expect(owner.connection.call('saveLead', lead)).rejects.toMatchObject(refused('espacio libre'))
   expect(told.mock.calls).toEqual([[expect.stringContaining('El disco está lleno')]])
   writing.mockRejectedValueOnce(full)

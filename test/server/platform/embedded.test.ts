@@ -23,7 +23,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     return database
   }
 
-  it('does not grow with the changes of a large record', async () => {
+  it('does not grow when a large record is changed again and again', async () => {
     const database = await open('growing')
     await database.run(`CREATE TABLE records (doc text); INSERT INTO records VALUES ('')`)
     for (let change = 0; change < 1000; change++) await database.query('UPDATE records SET doc = $1', [noise(150_000)])
@@ -31,7 +31,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     expect(megabytesIn(join(root, 'growing', 'pg_wal'))).toBeLessThan(110)
   })
 
-  it('lets others be heard during a statement, for whose time whoever has asked pays', async () => {
+  it('lets the server work for others during a statement, whose time counts for the person who needs it', async () => {
     const database = await open('busy')
     const requester = new Requester('203.0.113.1')
     const paid = vi.spyOn(requester, 'pay')
@@ -43,7 +43,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     expect(paid.mock.calls.reduce((sum, [time]) => sum + time, 0)).toBeGreaterThan(10)
   })
 
-  it('lets nobody wait for all that somebody has asked who asks the same in the same moment', async () => {
+  it('answers a shared query at once, even if somebody with many other queries waits for it, too', async () => {
     const database = await open('shared')
     const same = () => readTogether(database, 'SELECT $1 AS same', ['same'])
     let answered = 0
@@ -59,12 +59,12 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     await Promise.all(many)
   })
 
-  it('is not spoken to after its end, which ends the process', async () => {
+  it('ends the process after a fatal error, and logs the reason', async () => {
     const database = await openFor('full')
     const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never)
     const told = vi.spyOn(console, 'error').mockImplementation(() => {})
     onTestFinished(() => void vi.restoreAllMocks())
-    // It cannot go on with its log.
+    // Without this folder the database cannot go on with its log.
     rmSync(join(root, 'full', 'pg_wal'), { recursive: true })
     const change = async () => {
       await database.query('CREATE TABLE lost ()')
@@ -76,7 +76,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     expect(exit.mock.calls).toEqual([[1]])
   })
 
-  it('opens after a first start that was cut short', async () => {
+  it('can be opened even if its first start was interrupted', async () => {
     vi.spyOn(DatabaseThread.prototype, 'close').mockImplementationOnce(async () => {
       rmSync(join(root, 'first.new', 'global'), { recursive: true })
       throw new Error('Killed')
@@ -85,7 +85,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
     expect(await (await open('first')).query('SELECT 1 AS one')).toEqual([{ one: 1 }])
   })
 
-  it.each(['PG_VERSION', 'base'])('does not begin anew over what is left of another: without %s', async (part) => {
+  it.each(['PG_VERSION', 'base'])('is never replaced by an empty one if it is damaged: without %s', async (part) => {
     const name = `without ${part}`
     await (await openFor(name)).close()
     rmSync(join(root, name, part), { recursive: true })

@@ -21,7 +21,7 @@ const names = ['owner', 'collaborator', 'client', 'otherClient', 'stranger', 'st
 type Name = (typeof names)[number]
 const ids = Object.fromEntries(names.map((name) => [name, unique(name)])) as Record<Name, string>
 
-/** Everybody's page, and the cookie of everybody's browser. */
+/** The page of each person, and below the cookie of his browser. */
 const pages = {} as Record<Name, TestPage>
 const cookies = {} as Record<Name, string>
 let server: Awaited<ReturnType<typeof testServer>>
@@ -63,7 +63,7 @@ afterAll(async () => {
 const fetchFile = (name: Name, path: string, headers: Record<string, string> = {}) =>
   fetch(`${server.address}/files/${path}`, { headers: { Cookie: cookies[name] ?? '', ...headers } })
 
-/** Sends the bytes of a file that the server expects, as the page does it. */
+/** Uploads a file that was announced, as the page does. */
 function send(name: Name, id: string, bytes: Buffer): Promise<void> {
   return new Promise((resolve, reject) => {
     const uploadUrl = `${server.address}/files/uploads/${id}`
@@ -144,14 +144,14 @@ it.each<[what: string, collection: FileCollectionName, send: () => Promise<strin
   ['a document for one client', 'Documents', () => sendDocument(false), [...team, 'client']],
   ['a document that no record names', 'Documents', () => sendDocument(), []],
   ['a voice note', 'VoiceNotes', sendVoiceNote, ['collaborator', 'client']],
-])('gives %s to those who may see it', async (_, collection, sendFile, seenBy) => {
+])('Only people who may see it can open %s', async (_, collection, sendFile, seenBy) => {
   const id = await sendFile()
   const statuses = await Promise.all(names.map(async (name) => (await fetchFile(name, `${collection}/${id}`)).status))
   expect(names.filter((_name, index) => statuses[index] === 200)).toEqual(seenBy)
   expect(new Set([200, 404, ...statuses]).size).toBe(2)
 })
 
-it('brings the pictures of people to the pages of those who may see them', async () => {
+it('Profile photos are sent only to pages of people who may see them', async () => {
   const photo = await sendImage('otherClient', { type: 'profilePhoto' })
   await Promise.all(names.map((name) => pages[name].subscribe('allProfileImages')))
   const seeing = names.filter((name) => pages[name].cache.collection('Images').get(photo))
@@ -166,7 +166,7 @@ it.each<[what: string, ask: () => Promise<string>]>([
   ["another trainer's picture", () => uploadImage('owner', { type: 'logo', professionalId: ids.stranger })],
   ["a client's document", () => pages.client.call('uploadDocument', told(png), diet)],
   ['a voice note to a stranger', () => uploadVoiceNote(ids.strangersClient)],
-])('refuses %s', async (_, ask) => {
+])('Uploads are refused without permission: %s', async (_, ask) => {
   await expect(ask()).rejects.toHaveProperty('reason', expect.stringMatching(/^No (tienes permiso|puedes escribir)/))
 })
 
@@ -174,7 +174,7 @@ it.each([
   ['Images', 5_485_760, 'Por favor, sube un archivo de tamaño menor de 5MB'],
   ['Documents', 31_457_280, 'Por favor, sube un archivo de tamaño menor de 30MB'],
   ['VoiceNotes', 31_457_280, 'Por favor, sube un archivo de tamaño menor de 30MB'],
-] as const)('takes files for %s up to %i bytes', async (collection, largest, reason) => {
+] as const)('Files for %s can have up to %i bytes', async (collection, largest, reason) => {
   const announce = {
     Images: (size: number) => pages.owner.call('uploadImage', { name: 'a', type: '', size }, { type: 'logo' }),
     Documents: (size: number) =>
@@ -187,7 +187,7 @@ it.each([
   await expect(announce(0)).rejects.toMatchObject({ reason: 'El archivo está vacío' })
 })
 
-it('takes no file into the last gigabyte of the disk, which is for the database, and lets pictures wait', async () => {
+it('The last gigabyte of the disk is for the database: documents are refused, and pictures have to wait', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const usual = await statfs('.')
   const room = vi.mocked(statfs).mockResolvedValue({ ...usual, bsize: 4096, bavail: 1024 ** 3 / 4096 })
@@ -200,7 +200,7 @@ it('takes no file into the last gigabyte of the disk, which is for the database,
   expect([(await ask('owner', id)).status, (await patch('owner', id, 0, png)).status]).toEqual([200, 204])
 })
 
-/** How much of it is there. */
+/** Asks how much of an upload has arrived. */
 const ask = (name: Name, id: string) =>
   fetch(`${server.address}/files/uploads/${id}`, {
     method: 'HEAD',
@@ -219,21 +219,21 @@ const patch = (name: Name, id: string, offset: number, body: Buffer) =>
     body: new Uint8Array(body),
   })
 
-it('takes no more bytes than were announced, and only from whoever announced them', async () => {
+it('An upload cannot exceed its announced size, and only the person who announced it can send it', async () => {
   const id = await uploadImage('owner', { type: 'logo' })
   expect((await patch('collaborator', id, 0, png)).status).toBe(403)
   expect((await patch('owner', id, 0, Buffer.concat([png, png]))).status).toBe(413)
   expect(await server.services.db.Images.get(id)).toBeUndefined()
 })
 
-it('lets nobody remove a file through the address of its upload', async () => {
+it('A file cannot be deleted at the address of its upload', async () => {
   const id = await sendImage('owner', { type: 'logo' })
   const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
   expect((await fetch(`${server.address}/files/uploads/${id}`, { method: 'DELETE', headers })).status).toBe(405)
   expect((await fetchFile('visitor', `Images/${id}`)).status).toBe(200)
 })
 
-it('gives no file the id of another, whatever the page wants', async () => {
+it('A new file cannot get the id of an existing one, even if the page asks for it', async () => {
   const note = await sendVoiceNote()
   await server.services.db.uploads.remove(note)
   await expect(pages.stranger.connection.call('uploadImage', [told(png), { type: 'logo' }], note))
@@ -241,7 +241,7 @@ it('gives no file the id of another, whatever the page wants', async () => {
   expect(Buffer.from(await (await fetchFile('client', `VoiceNotes/${note}`)).arrayBuffer()).equals(wav)).toBe(true)
 })
 
-it('leaves a photo whole that has arrived while the first sending of its call stood still', async () => {
+it('A photo that arrived after its call was repeated is not damaged when the first call goes on', async () => {
   const { writeFile: write } = await vi.importActual<typeof files>('node:fs/promises')
   let goOn: (() => void) | undefined
   vi.mocked(writeFile).mockImplementationOnce(async (...given) => {
@@ -261,7 +261,7 @@ it('leaves a photo whole that has arrived while the first sending of its call st
   again.close()
 })
 
-it('gives nobody the address of a file that is gone: it stands in the letters of whoever had it', async () => {
+it('The id of a deleted file cannot be used again, since mails to others may contain it', async () => {
   const former = await sendImage('owner', { type: 'logo' })
   await removeFile(server.services, 'Images', former)
   const broken = await uploadImage('owner', { type: 'logo' }, markup)
@@ -272,7 +272,7 @@ it('gives nobody the address of a file that is gone: it stands in the letters of
   }
 })
 
-it('goes on with an upload where the connection broke off', async () => {
+it('An interrupted upload continues where the connection has broken off', async () => {
   const bytes = Buffer.concat([png, Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => index % 251))])
   const id = await uploadImage('owner', { type: 'logo' }, bytes)
   const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
@@ -299,7 +299,7 @@ it('goes on with an upload where the connection broke off', async () => {
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).equals(bytes)).toBe(true)
 })
 
-it('looks once at a picture that has arrived, and takes no memory for all who ask for its upload', async () => {
+it('A picture that has arrived is not read again, however often the state of its upload is requested', async () => {
   const id = await sendImage('owner', { type: 'logo' })
   vi.mocked(readFile).mockClear()
   const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
@@ -316,7 +316,7 @@ it('looks once at a picture that has arrived, and takes no memory for all who as
   expect(most).toBeLessThan(150e6)
 })
 
-it('takes the pictures of others when somebody has asked for his, and has gone', async () => {
+it('Others can upload pictures after somebody has requested the state of his upload and left', async () => {
   const path = `/files/uploads/${await sendImage('owner', { type: 'logo' })}`
   const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
   for (let times = 0; times < 10; times++) {
@@ -329,7 +329,7 @@ it('takes the pictures of others when somebody has asked for his, and has gone',
   expect((await fetchFile('visitor', `Images/${other}`)).status).toBe(200)
 })
 
-it('looks at one picture after the other, and keeps nobody waiting behind all of somebody else', async () => {
+it('Pictures are checked one after the other, and nobody has to wait for all those of somebody else', async () => {
   const announce = async (name: Name) => {
     const id = await uploadImage(name, { type: 'logo' })
     await patch(name, id, 0, png.subarray(0, -1))
@@ -357,7 +357,7 @@ it.each([
   ['a photo of an iPhone', Buffer.from('\0\0\0\x18ftypheic'), '', 'image/heic', 'attachment'],
   ['markup', markup, 'application/pdf', 'application/octet-stream', 'attachment'],
   ['a PDF', Buffer.from('%PDF-1.7 …'), 'text/html', 'application/pdf', 'inline'],
-])('goes by the bytes of %s, whatever is said', async (_, bytes, said, type, disposition) => {
+])('The type of %s is taken from its bytes, whatever the browser says', async (_, bytes, said, type, disposition) => {
   const id = await pages.owner.call('uploadVoiceNote', told(bytes, said), { to: ids.client, duration: '00:07' })
   await send('owner', id, bytes)
   const { headers } = await fetchFile('client', `VoiceNotes/${id}`)
@@ -369,10 +369,10 @@ it.each([
   else expect(policy).toMatch(/default-src 'none'.*sandbox/)
 })
 
-it.each(['logo', 'landingPhoto', 'profilePhoto'] as const)('refuses a %s that is no picture', (type) =>
+it.each(['logo', 'landingPhoto', 'profilePhoto'] as const)('A %s that is no picture is refused', (type) =>
   expect(sendImage('owner', { type }, markup, 'image/png')).rejects.toThrow('La foto debe ser una imagen'))
 
-it('refuses a photo of few bytes and too many pixels', () => {
+it('A photo with few bytes but too many pixels is refused', () => {
   const huge = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\x0dIHDR\0\0\x40\0\0\0\x40\0', 'latin1')
   return expect(sendImage('client', { type: 'profilePhoto' }, huge)).rejects.toThrow('50 megapíxeles')
 })
@@ -383,7 +383,7 @@ it.each<[what: string, collection: FileCollectionName, reader: Name, send: () =>
   ['a public picture', 'Images', 'visitor', () => sendLandingPicture(taken)],
   ["a client's photo", 'Images', 'collaborator', () => sendImage('client', bodyPhotoOf('client'), taken)],
   ['a picture among the documents', 'Documents', 'client', () => sendDocument(true, taken)],
-])('keeps from everybody where %s was taken, and leaves no copy behind', async (_, collection, reader, sendFile) => {
+])('The place where %s was taken is removed, and no copy is left', async (_, collection, reader, sendFile) => {
   const id = await sendFile()
   const given = await (await fetchFile(reader, `${collection}/${id}`)).arrayBuffer()
   expect(Buffer.from(given).toString('hex')).toBe('ffd8ffd9'.padEnd(2 * taken.length, '0'))
@@ -400,7 +400,7 @@ async function earlierPicture(): Promise<string> {
   return id
 }
 
-it('cleans a picture of an earlier version when somebody first asks for it, and only then', async () => {
+it('Pictures of an earlier version lose their location data when somebody first opens them', async () => {
   const id = await earlierPicture()
   const folder = server.services.files.directory
   vi.mocked(readFile).mockClear()
@@ -412,7 +412,7 @@ it('cleans a picture of an earlier version when somebody first asks for it, and 
   expect(readdirSync(folder).filter((name) => name.startsWith(id))).toEqual([id])
 })
 
-it('shows a picture of an earlier version before all that somebody elsewhere has asked for', async () => {
+it('A picture of an earlier version is shown before hundreds that somebody else has requested', async () => {
   const many = await Promise.all(Array.from({ length: 200 }, earlierPicture))
   const own = await earlierPicture()
   let shown = 0
@@ -426,14 +426,14 @@ it('shows a picture of an earlier version before all that somebody elsewhere has
   await Promise.all(all)
 })
 
-it('tells a page that has lost the last answer that its picture is whole, also without the place', async () => {
+it('An upload whose last answer was lost is reported as complete, even without its location data', async () => {
   const id = await sendImage('owner', { type: 'logo' }, taken)
   const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
   const { headers: state } = await fetch(`${server.address}/files/uploads/${id}`, { method: 'HEAD', headers })
   expect(['upload-offset', 'upload-length'].map((name) => state.get(name))).toEqual(['14', '14'])
 })
 
-it('gives lists the small picture that came with a photo, or else the whole one', async () => {
+it('Lists get the small version that was uploaded with a photo, or else the whole photo', async () => {
   const small = Buffer.from('\xff\xd8\xff\xd9', 'latin1')
   const file = { ...told(png), small: small.toString('base64') }
   const id = await pages.client.call('uploadImage', file, bodyPhotoOf('client'))
@@ -458,7 +458,7 @@ it.each<[what: string, by: Name, type: Replaced, save: (id: string) => Promise<u
   ['a logo', 'owner', 'logo', (id) => pages.owner.call('updateLogoOrImage', ids.owner, undefined, id)],
   ['a picture of the landing page', 'owner', 'landingPhoto', (transformation1) =>
     pages.owner.call('updateLandingPage', { ...firstLanding(), transformations: { transformation1 } })],
-])('shows %s until the one that is saved in its place has arrived', async (_, by, type, save) => {
+])('The old picture is shown until the new one has arrived: %s', async (_, by, type, save) => {
   const pictures = ['first', 'second', 'third'].map((text) => Buffer.from(`\xff\xd8\xff\0${text}`, 'latin1'))
   const seen = async (id: string) => {
     const answer = await fetchFile(type === 'profilePhoto' ? 'collaborator' : 'visitor', `Images/${id}`)
@@ -485,7 +485,7 @@ it.each<[what: string, send: () => Promise<string>, caching: string, vary: strin
   ['a logo for good', () => sendImage('owner', { type: 'logo' }), 'public, max-age=31536000, immutable', null],
   ['a photo of the landing page for an hour', sendLandingPicture, 'public, max-age=3600', null],
   ['a body photo for one login', () => sendImage('owner', bodyPhotoOf('client')), 'private, max-age=3600', 'Cookie'],
-])('lets caches keep %s', async (_, sendFile, caching, vary) => {
+])('Caches may keep %s', async (_, sendFile, caching, vary) => {
   const { headers } = await fetchFile('owner', `Images/${await sendFile()}`)
   expect([headers.get('cache-control'), headers.get('vary')]).toEqual([caching, vary])
 })
@@ -496,12 +496,12 @@ it.each([
   ['bytes=-2', 206, '89', 'bytes 24-25/26'],
   ['bytes=26-', 416, '', 'bytes */26'],
   ['bytes=0-1,4-5', 200, wav.toString(), null],
-])('gives a player the part %s', async (range, status, text, described) => {
+])('A player can load only a part of a voice note: %s', async (range, status, text, described) => {
   const answer = await fetchFile('client', `VoiceNotes/${await sendVoiceNote()}`, { Range: range })
   expect([answer.status, await answer.text(), answer.headers.get('content-range')]).toEqual([status, text, described])
 })
 
-it('opens a document without the cookie by a pass for it alone, for minutes, that gives no right', async () => {
+it('Without the cookie, a link opens one document for some minutes, if its reader has access to that', async () => {
   const [id, other] = [await sendDocument(false), await sendDocument(true)]
   const linkOf = async (name: Name) => `/files/Documents/${id}?pass=${await pages[name].call('documentPass', id)}`
   const status = async (link: string, headers = {}) => (await fetch(server.address + link, { headers })).status
@@ -516,7 +516,7 @@ it('opens a document without the cookie by a pass for it alone, for minutes, tha
   expect(await status(link).finally(() => later.mockRestore())).toBe(404)
 })
 
-it('knows everybody who is signed in on a browser: its tabs may be of different people', async () => {
+it('A browser can open the files of all people who are signed in on its tabs', async () => {
   const own = cookies.strangersClient
   cookies.strangersClient = [cookies.client, own].map((key, tab) => key.replace('files', `files-${tab}`)).join('; ')
   const photo = `Images/${await sendImage('strangersClient', { type: 'profilePhoto' })}`
@@ -525,7 +525,7 @@ it('knows everybody who is signed in on a browser: its tabs may be of different 
   expect((await fetchFile('client', photo)).status).toBe(404)
 })
 
-it('ends a key with its login, and a right with the record that gave it', async () => {
+it('Access to a file ends with the login, and with the record that gave it', async () => {
   const photo = `Images/${await sendImage('strangersClient', { type: 'profilePhoto' })}`
   expect((await fetchFile('stranger', photo)).status).toBe(200)
   await server.services.db.clients.remove(ids.strangersClient)
@@ -542,7 +542,7 @@ it('ends a key with its login, and a right with the record that gave it', async 
 const invitation = () =>
   ({ type: 'collaborator', professionalId: ids.owner, email: '', name: '', surname: '', createdAt }) as const
 
-it('takes one photo for an open invitation, and gives it to the trainer who joins', async () => {
+it('An invited trainer can upload one photo, which is his once he joins', async () => {
   const { services } = server
   const guest = await services.db.guests.insert(invitation())
   const sendPhoto = async (bytes: Buffer) => {
@@ -566,7 +566,7 @@ it('takes one photo for an open invitation, and gives it to the trainer who join
   await expect(sendPhoto(png)).rejects.toMatchObject({ reason: 'Esta invitación ya no es válida.' })
 })
 
-it('removes after a day a photo that nobody took up, and after a month what was not finished', async () => {
+it('Photos of invited people who never join are deleted after a day, unfinished uploads after a month', async () => {
   const { services } = server
   const guest = await services.db.guests.insert(invitation())
   const unclaimed = await pages.visitor.call('uploadGuestPhoto', told(png), guest._id)
@@ -586,7 +586,7 @@ it('removes after a day a photo that nobody took up, and after a month what was 
   expect((await fetchFile('visitor', `Images/${finished}`)).status).toBe(200)
 })
 
-it('ends the key and the passes of a collaborator who is removed', async () => {
+it('A collaborator who was removed can open no more files, with his cookie or by a link', async () => {
   const id = await sendDocument(true)
   const link = `${server.address}/files/Documents/${id}?pass=${await pages.collaborator.call('documentPass', id)}`
   const statuses = async () =>

@@ -49,7 +49,7 @@ async function connected({ address }: { address: string }, headers = {}, protoco
 
 const send = ({ connection }: typeof visitor, bytes: number) => connection.call('take', ['x'.repeat(bytes)])
 
-it('takes long messages only of those who are signed in, and none beyond all measure', async () => {
+it('Long messages are accepted only from people who are signed in, and only up to a maximum length', async () => {
   expect(await send(visitor, 60_000)).toBe(60_000)
   await expect(send(visitor, 70_000)).rejects.toThrow('demasiado grande')
   expect(await send(member, 7_000_000)).toBe(7_000_000)
@@ -57,7 +57,7 @@ it('takes long messages only of those who are signed in, and none beyond all mea
   await expect(member.connection.call('takeLittle', ['x'.repeat(300_000)])).rejects.toThrow('demasiado grande')
 })
 
-it('a page keeps its calls until it is signed in, at first and after a lost connection', async () => {
+it('A page sends its calls only once it is signed in, also after a lost connection', async () => {
   const page = testPage(server)
   const [, first] = await Promise.all([page.signIn(member.email, memberPassword), send(page, 100_000)])
   const socket = page.sockets().at(-1)!
@@ -71,7 +71,7 @@ it.each([
   ['a visitor', visitor, 60_000, 17],
   ['a visitor, where each message weighs something by itself,', visitor, 9000, 104],
   ['a member', member, 7_000_000, 2],
-])('lets only so many bytes of %s wait behind a slow call', async (_, page, bytes, fitting) => {
+])('Only so many bytes of %s can wait behind a slow call', async (_, page, bytes, fitting) => {
   const slow = page.connection.call('slow', [])
   const waiting = Array.from({ length: fitting }, () => send(page, bytes))
   await expect(send(page, bytes)).rejects.toThrow('Demasiadas peticiones')
@@ -80,7 +80,7 @@ it.each([
   expect(await send(page, bytes)).toBe(bytes)
 })
 
-it('makes objects of a call when its turn has come, and none of one that would be too many', async () => {
+it('A call is parsed only when its turn has come, and not at all if it has too many values', async () => {
   const parsed = vi.spyOn(JSON, 'parse')
   const longOnes = () => parsed.mock.calls.filter(([text]) => text.length > 1_000_000).length
   const takeMany = (count: number) => member.connection.call('takeMany', [Array<string>(count).fill('"[[')])
@@ -95,7 +95,7 @@ it('makes objects of a call when its turn has come, and none of one that would b
   expect([await slow, await many, longOnes()]).toEqual([undefined, 300_000, 1])
 })
 
-it('ends the connection of a visitor who reads nothing', async () => {
+it('A visitor who does not read his messages is disconnected', async () => {
   const record = { name: '', email: 'x'.repeat(1_000_000), surname: '', professionalId: '', createdAt: '' }
   const { _id } = await server.services.db.leads.insert(record)
   const ended = vi.spyOn(WebSocket.prototype, 'terminate')
@@ -106,7 +106,7 @@ it('ends the connection of a visitor who reads nothing', async () => {
   socket.terminate()
 })
 
-it('leaves an address room for a gym, where no visitors and no single account take it from the others', async () => {
+it('An address has room for a gym, where visitors and somebody with many pages give way to the others', async () => {
   const strict = await startTestServer({}, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
   const added = vi.spyOn(ConnectedPages.prototype, 'add')
   const sockets: WebSocket[] = []
@@ -129,7 +129,7 @@ it('leaves an address room for a gym, where no visitors and no single account ta
   await strict.close()
 })
 
-it('opens only so many subscriptions of one address at once, and does not let the others wait for them', async () => {
+it('Only 20 subscriptions of one address are opened at a time, and other addresses do not wait for them', async () => {
   const begun: string[] = []
   let open = () => {}
   const isOpen = new Promise<void>((resolve) => (open = resolve))
@@ -156,7 +156,7 @@ it('opens only so many subscriptions of one address at once, and does not let th
   await proxied.close()
 })
 
-it('tells whoever has lost his login nothing more, however many wait for their lists at his address', async () => {
+it('A page whose login has ended gets no more changes, even if many others at its address are waiting', async () => {
   const waiting = publication('anyone', [], () => new Promise<never>(() => {}))
   const crowded = await startTestServer({ declarations: { methods, publications: { ...publications, waiting } } })
   const { db } = crowded.services
@@ -176,7 +176,7 @@ it('tells whoever has lost his login nothing more, however many wait for their l
   await crowded.close()
 })
 
-it('reads one message of each page in turn, however many come at once', async () => {
+it('Messages are read in turns, one of each page, however many come at once', async () => {
   const socket = await connected(server)
   let answered = 0
   socket.on('message', (data: Buffer) => (answered += data.toString().split('pong').length - 1))
@@ -186,7 +186,7 @@ it('reads one message of each page in turn, however many come at once', async ()
   socket.terminate()
 })
 
-it('compresses what goes to others before most of what goes to somebody with many pages', async () => {
+it('Messages to others are compressed before most of those to somebody with many pages', async () => {
   const proxied = await startTestServer({ declarations }, { TRUST_PROXY: '1' })
   const letter = { name: randomBytes(750_000).toString('base64'), surname: '', email: '', createdAt: '' }
   const { _id } = await proxied.services.db.leads.insert({ ...letter, professionalId: '' })
@@ -206,7 +206,7 @@ it('compresses what goes to others before most of what goes to somebody with man
   await proxied.close()
 })
 
-it('does not begin the calls of a socket that has gone', async () => {
+it('Calls of a page that has disconnected are not started', async () => {
   const socket = await connected(server)
   taken.length = 0
   socket.send('["call",1,"slow",[]]')
@@ -220,7 +220,7 @@ it('does not begin the calls of a socket that has gone', async () => {
   expect(taken).toEqual([1])
 })
 
-it('keeps nothing of what a page has sent once it has gone, however late its turn would have come', async () => {
+it('Waiting calls of a page that has disconnected need no more memory', async () => {
   setFlagsFromString('--expose_gc')
   const collect = runInNewContext('gc') as () => void
   const inMemory = () => {
@@ -231,7 +231,7 @@ it('keeps nothing of what a page has sent once it has gone, however late its tur
   socket.send(JSON.stringify(['call', 1, 'login', [member.email, memberPassword]]))
   await once(socket, 'message')
   const before = inMemory()
-  // The first has begun, and reads nothing of it.
+  // The first call is running, and does not read its argument.
   for (const [id, name] of [[2, 'slow'], [3, 'take']]) {
     socket.send(`["call",${id},"${name}",["${'x'.repeat(7_000_000)}"]]`)
   }
@@ -242,7 +242,7 @@ it('keeps nothing of what a page has sent once it has gone, however late its tur
   release()
 })
 
-it('ends pages whose messages never end before they fill the memory, and of the address that sends most', async () => {
+it('Pages with endless messages are disconnected in time, first those of the address that sends most', async () => {
   const proxied = await startTestServer({}, { TRUST_PROXY: '1' })
   const from = (address: string) => connected(proxied, { 'X-Forwarded-For': address })
   const honest = await from('203.0.113.8')
@@ -265,7 +265,7 @@ async function longGuests(): Promise<{ professionalId: string; ids: string[] }> 
 const opened = (name: string, professionalId: string) =>
   new Promise<void>((ready) => void member.connection.open(name, [professionalId], ready))
 
-it('sends a list beyond all measure in several messages, and all that changes meanwhile', async () => {
+it('A very long list is sent in several messages, and no change is lost meanwhile', async () => {
   const { professionalId, ids } = await longGuests()
   const sending = vi.spyOn(Sender.prototype, 'send')
   await opened('guests', professionalId)
@@ -275,7 +275,7 @@ it('sends a list beyond all measure in several messages, and all that changes me
   expect(Math.max(...sending.mock.calls.map(([message]) => message.length))).toBeLessThan(17 * 1024 * 1024)
 })
 
-it('lets others in while it makes objects of the many documents that decide a list', async () => {
+it('Others are served while the server parses the many documents on which a list depends', async () => {
   const { professionalId } = await longGuests()
   const state = { turn: 0, isOver: false }
   const next = () => void (state.turn++, state.isOver || setImmediate(next))

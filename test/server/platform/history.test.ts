@@ -11,12 +11,12 @@ import { updates } from '@/server/updates'
 import { memberPassword, testPage, testServer } from '../support'
 import { longAgo, testTeam } from '../team'
 
-/** A client's record after years: measurements, plans and forms lie apart from what changes daily. */
+/** Tests long records of clients, whose measurements, plans and forms are in a column of their own, the history. */
 
 const isShared = !!process.env.TEST_DATABASE_URL
 const { server, db, owner, newClient } = await testTeam()
 const { database } = server.services
-/** On a database server it has a process of its own. */
+/** A second server on the same database, or the same server if that is embedded. */
 const elsewhere = isShared ? await testServer() : server
 const page = testPage(elsewhere)
 await page.signIn(owner.email, memberPassword)
@@ -36,7 +36,7 @@ const partsOf = async (id: string) =>
     'SELECT length(doc::text) AS own, history_key AS key FROM clients WHERE id = $1', [id],
   ))[0]!
 
-/** As the job reads it that removes the files which no record names. */
+/** Reads a record like the nightly job that deletes files which no record names. */
 async function atNight(id: string): Promise<unknown> {
   for await (const batch of batchesOf<string>(server.services, 'clients', 'doc::text')) {
     const found = batch.find((one) => one.id === id)
@@ -55,12 +55,12 @@ const changes: [string, (client: Client) => void][] = [
   ['another evolution', (client) => void (client.evolution = { height: '172', metrics: [] } as never)],
 ]
 
-it.each(['update', 'updateEach'] as const)('Whoever reads a long record finds what %s has changed', async (by) => {
+it.each(['update', 'updateEach'] as const)('Every read of a long record finds what %s has changed', async (by) => {
   const { id } = await newClient('Eva', [], grown())
   await page.subscribe('clientProfileByID', id)
   const expected = (await db.clients.get(id))!
   for (const [name, change] of changes) {
-    // In turns, since each finds what the other has left.
+    // Both kinds of change in turns, since each has to cope with what the other has stored.
     await db.clients.update(id, (client) => void (client.tags = [name]))
     expected.tags = [name]
     await (by === 'update' ? db.clients.update(id, change) : db.clients.updateEach([id, owner.id], change))
@@ -76,13 +76,13 @@ it.each(['update', 'updateEach'] as const)('Whoever reads a long record finds wh
   }
 })
 
-it('Long records are packed so that they are read quickly', async () => {
+it('Long records are compressed in a way that is quick to read', async () => {
   const { id } = await newClient('Eva', [], grown())
   const [row] = await database.query('SELECT pg_column_compression(doc) AS packing FROM clients WHERE id = $1', [id])
   expect(row).toEqual({ packing: 'lz4' })
 })
 
-it('What is in memory for the sake of a page is counted with all that lies apart', async () => {
+it('The memory that a record needs for a page includes its history', async () => {
   const { id } = await newClient('Eva', [], grown())
   await db.clients.update(id, (client) => void (client.tags = []))
   let held = 0
@@ -91,7 +91,7 @@ it('What is in memory for the sake of a page is counted with all that lies apart
   expect(held).toBeGreaterThan(row!.text.length)
 })
 
-it('A message writes neither measurements nor plans', async () => {
+it('A chat message rewrites neither measurements nor plans', async () => {
   const { id, call } = await newClient('Eva', [], grown())
   const talk = async () => {
     await owner.call('addMessage', 'Hola', id, 'clients')
@@ -104,7 +104,7 @@ it('A message writes neither measurements nor plans', async () => {
   expect(await partsOf(id)).toEqual(before)
 })
 
-it('A message to many reads no histories, and what they all are given leaves theirs apart', async () => {
+it('A message to many reads no histories, and a change of many records keeps their histories separate', async () => {
   const ids = await Promise.all(['Eva', 'Noa'].map(async (name) => (await newClient(name, [], grown())).id))
   const each = (change: (client: Client) => void) => db.clients.updateEach(ids, change)
   for (const id of ids) await db.clients.update(id, (client) => void (client.tags = []))
@@ -121,13 +121,13 @@ it('A message to many reads no histories, and what they all are given leaves the
   }
 })
 
-it('Who goes back to a version before finds long records in one piece, each time', async () => {
+it('After a downgrade, the previous version always finds long records in one piece', async () => {
   const { id } = await newClient('Eva', [], grown())
   for (const tag of ['first', 'second']) {
     await db.clients.update(id, (client) => void (client.tags = [tag]))
     await update(server.services, [])
     expect((await partsOf(id)).key).not.toBeNull()
-    // As that version does at its start.
+    // As the previous version does at its start.
     await database.query('DELETE FROM updates WHERE name <> ALL($1)', [[]])
     const [row] = await database.query<{ doc: Client }>('SELECT doc FROM clients WHERE id = $1', [id])
     expect(row!.doc.evolution.checks).toHaveLength(50)
@@ -135,7 +135,7 @@ it('Who goes back to a version before finds long records in one piece, each time
   }
 })
 
-it('An update keeps the metrics that the version before had laid apart', async () => {
+it('An update keeps the metrics that the previous version had stored in the history', async () => {
   const { id } = await newClient('Eva', [], grown())
   await db.clients.update(id, (client) => void (client.evolution.metrics = [{ id: 'w', name: 'Peso', unit: 'kg' }]))
   const expected = JSON.parse(JSON.stringify(await db.clients.get(id))) as Client
@@ -147,7 +147,7 @@ it('An update keeps the metrics that the version before had laid apart', async (
   expect(rows).toEqual([{ doc: expected }])
 })
 
-it('What a deleted client had measured leaves the memory of all processes', async () => {
+it('The history of a deleted client is removed from the memory of all processes', async () => {
   const { id } = await newClient('Eva', [], grown())
   await db.clients.update(id, (client) => void (client.tags = []))
   const memories = [server, elsewhere].map(({ services }) => services.changes.histories)
@@ -157,7 +157,7 @@ it('What a deleted client had measured leaves the memory of all processes', asyn
   await expect.poll(() => memories.some((histories) => histories.get(id))).toBe(false)
 })
 
-it.runIf(isShared)('A record is and stays in one piece beside a process of the version before', async () => {
+it.runIf(isShared)('Records are stored in one piece while a process of the previous version is running', async () => {
   const { id } = await newClient('Eva', [], grown())
   const mark = () => db.clients.update(id, (client) => void (client.tags = [words(9)]))
   await mark()

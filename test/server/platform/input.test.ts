@@ -19,7 +19,7 @@ const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
 const gone = '["refused",1,"La app se ha actualizado. Recarga la página y vuelve a intentarlo."]'
 const invalid = '["refused",1,"No podemos aceptarlo así. Revisa si algo es demasiado largo, o recarga la página."]'
 
-/** What a page sends, and what it is told. Whatever it is, the connection stays open and the next call is answered. */
+/** Messages of a page, and the answers. After each of them the connection stays open, and the next call is answered. */
 const cases: [sent: string, told: string | undefined][] = [
   ['no JSON', undefined],
   ['{}', undefined],
@@ -28,9 +28,9 @@ const cases: [sent: string, told: string | undefined][] = [
   ['["call",1,"toString",[]]', gone],
   ['["call",1,"__proto__",[]]', gone],
   ['["call",1,"login",[]]', invalid],
-  // A page of the next version, which tells more.
+  // A page of the next version, which sends more arguments.
   ['["call",1,"logout",["more"]]', '["answer",1]'],
-  // Numbers that the database would write out with hundreds of zeros, and what is left of 0.3 - 0.1 - 0.2.
+  // Numbers that the database would write with hundreds of zeros are refused, but not the result of 0.3 - 0.1 - 0.2.
   ...['5e-324', '1E+308', '1e00300'].map((number): [string, string] =>
     [`["call",1,"logout",[true,${number}]]`, invalid]),
   ['["call",1,"logout",[false,-2.7755575615628914e-17,"1e999"]]', '["answer",1]'],
@@ -47,7 +47,7 @@ const cases: [sent: string, told: string | undefined][] = [
   ['["open",1,"account",[{"a":1}]]', '["ready",1,[]]'],
 ]
 
-it('bad messages fail with a reason and harm nobody', async () => {
+it('Invalid messages are refused with a reason, and do no harm', async () => {
   const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
   const heard: string[] = []
   socket.on('message', (data: Buffer) => {
@@ -73,7 +73,7 @@ it.each<[string, unknown[], number]>([
   ['a text that no database takes', [[], wrong('\0'), []], 1],
   ['a record without its field', [[], [], [{ name: 'a' }, ...wrong({})]], 2],
   ['a list that is too long', [wrong('a', 51), [], []], 0],
-])('nobody looks behind the first thing that is wrong: %s', async (_, args, looked) => {
+])('The check of arguments stops at the first invalid value: %s', async (_, args, looked) => {
   const page = testPage(server)
   looks = 0
   await expect(page.connection.call('lists', args)).rejects.toThrow('No podemos aceptarlo')
@@ -81,7 +81,7 @@ it.each<[string, unknown[], number]>([
   page.close()
 })
 
-it('a message beyond all measure ends its own connection only', async () => {
+it('A message that is far too long ends only its own connection', async () => {
   const open = async () => {
     const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
     await new Promise((resolve) => socket.once('open', resolve))
@@ -97,7 +97,7 @@ it('a message beyond all measure ends its own connection only', async () => {
   other.close()
 })
 
-it.each(['https://elsewhere.example', 'null'])('a page of %s cannot speak for whoever is signed in', async (origin) => {
+it.each(['https://elsewhere.example', 'null'])('A page of %s cannot use anybody\'s login', async (origin) => {
   const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`, { origin })
   const opened = new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
   await expect(opened).rejects.toThrow(/401/)

@@ -47,7 +47,7 @@ describe('documents of a team', () => {
   const team: Who[] = ['owner', 'collaborator']
   const author: Who[] = ['owner']
 
-  /** Who may do it, and what the document then holds. */
+  /** Each change, the people who may make it, and the fields of the document afterwards. */
   const changes: [name: string, ServerCollection, args: (id: string) => unknown[], Who[], after: object][] = [
     ['updateWorkout', 'workouts', (id) => [{ ...workout, ...foreign }, id], author, { ...workout, cover }],
     ['removeWorkout', 'workouts', (id) => [id], author, { removed: true }],
@@ -67,7 +67,7 @@ describe('documents of a team', () => {
     ['deleteCalEventProf', 'calEventsProf', (id) => [id], team, { removed: true }],
   ]
 
-  it.each(changes)('%s', async (name, collection, args, allowed, after) => {
+  it.each(changes)('are changed with %s only by the right people', async (name, collection, args, allowed, after) => {
     const whose = { owner: owner.id, team: owner.id, ownerName: 'Laura Gil', public: false, professionalId: owner.id }
     for (const who of everybody) {
       const id = await insert(collection, {
@@ -89,7 +89,7 @@ describe('documents of a team', () => {
   })
 
   it.each(changes.filter(([, , , , after]) => !('removed' in after)))(
-    '%s saves nothing into what was removed meanwhile',
+    'that were removed meanwhile cannot be changed by %s',
     async (name, collection, args) => {
       const id = await insert(collection, { removed: true, owner: owner.id, team: owner.id, professionalId: owner.id })
       await expect(owner.connection.call(name, args(id))).rejects
@@ -98,7 +98,7 @@ describe('documents of a team', () => {
   )
 
   it.each(changes.filter(([, , , , after]) => 'removed' in after))(
-    '%s is no failure where a colleague or another device was quicker',
+    'that were removed already are no error for %s',
     async (name, collection, args) => {
       const id = await insert(collection, { removed: true, owner: owner.id, team: owner.id, professionalId: owner.id })
       await owner.connection.call(name, args(id))
@@ -112,7 +112,7 @@ describe('documents of a team', () => {
     ['duplicateNutritionPlan', 'nutritionPlans'],
   ] as const
 
-  it.each(copies)('%s gives the copier a private copy', async (name, collection) => {
+  it.each(copies)('are copied by %s for the caller alone', async (name, collection) => {
     const item = { name: 'Base', description: 'Igual', removed: false, createdAt: longAgo }
     const ofTeam = await insert(collection, { ...item, owner: owner.id, team: owner.id, public: false })
     const ofCatalogue = await insert(collection, { ...item, ownerName: 'Korvana', public: true })
@@ -128,7 +128,7 @@ describe('documents of a team', () => {
     }
   })
 
-  it('are made in the name of the caller', async () => {
+  it('belong to the caller who creates them, whatever the page says', async () => {
     const made = { owner: collaborator.id, team: owner.id, removed: false }
     await collaborator.connection.call('addProgramPrivate', [{ ...program, ...foreign }])
     await collaborator.connection.call('addVideoSessionPrivate', [{ ...video, ...foreign }])
@@ -144,7 +144,7 @@ describe('documents of a team', () => {
   })
 })
 
-describe('what is saved whole replaces nothing unasked that was saved since its editor opened', () => {
+describe('a record that is saved as a whole does not overwrite newer changes without a question', () => {
   const mine = { owner: owner.id, team: owner.id, public: false, removed: false, updatedAt: longAgo }
   const empty = { ...workout, exercises: [] }
   const planned = async () =>
@@ -179,7 +179,7 @@ describe('what is saved whole replaces nothing unasked that was saved since its 
   })
 })
 
-describe('a form that says what it was filled with undoes nothing that another screen has saved since', () => {
+describe('a form that sends its initial values does not undo what another screen has saved meanwhile', () => {
   const shown = { name: 'Base', description: 'Antes' }
   const recipe = { ...shown, tags: [], url: false, images: false }
   const sold = { ...shown, price: '25', visibleAllClients: 'false' }

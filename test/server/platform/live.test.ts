@@ -121,7 +121,7 @@ describe('selectors', () => {
 })
 
 describe('publications', () => {
-  it('give the union of their fields, and what is still held when one ends', async () => {
+  it('send the fields of all of them, and remove those of one that is closed', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
     await open('names', professionalId)
@@ -131,7 +131,7 @@ describe('publications', () => {
     expect(clients().get(_id)).toEqual({ _id, personalData: { name: 'ANA' } })
   })
 
-  it('have brought what a method changed when its answer arrives', async () => {
+  it('send what a method has changed before its answer', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
     await open('names', professionalId)
@@ -142,7 +142,7 @@ describe('publications', () => {
     expect(clients().get(_id)).toBeUndefined()
   })
 
-  it.each([1, 2, 3])('give the newest %i, whichever documents come, leave or move', async (limit) => {
+  it.each([1, 2, 3])('send the newest %i, whichever documents are added, removed or changed', async (limit) => {
     const professionalId = unique('team')
     const { db } = server.services
     const ofTeam = { 'subscriptionData.professionalId': professionalId }
@@ -170,7 +170,7 @@ describe('publications', () => {
     }
   })
 
-  it('give a document in one form, whether it was read or has just changed', async () => {
+  it('send a document in the same form, whether it was read or has just changed', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
     await open('figures', professionalId)
@@ -180,12 +180,12 @@ describe('publications', () => {
     expect(clients().get(_id)).toEqual({ _id, evolution: { height: '170' }, consents: {} })
   })
 
-  /** It takes some milliseconds to read. */
+  /** Fields that take some milliseconds to read. */
   const long = () => ({ consents: { text: 'long '.repeat(200_000) } }) as unknown as Partial<Client>
-  /** One such document has to be enough for a part. */
+  /** Shortens the time for each part of a list, so that one long document fills it. */
   const inShortParts = (sql: string) => sql.replaceAll('20 ms', '1 ms')
 
-  it.each([['at once', () => ({})], ['in parts', long]])('miss nothing that changes while read %s', async (_, more) => {
+  it.each([['at once', () => ({})], ['in parts', long]])('miss no change while a list is read %s', async (_, more) => {
     const { db, database } = server.services
     const professionalId = unique('team')
     const add = () => db.clients.insert(client(professionalId, more()))
@@ -208,7 +208,7 @@ describe('publications', () => {
   it.skipIf(process.env.TEST_DATABASE_URL).each([
     ['a long list is read', {}, 20],
     ['long documents are looked through for what no index knows', { 'personalData.name': 'EVA' }, 0],
-  ])('let others in while %s', async (_, more, count) => {
+  ])('let others be served while %s', async (_, more, count) => {
     const { db, database, changes } = server.services
     const professionalId = unique('team')
     for (let count = 0; count < 20; count++) await db.clients.insert(client(professionalId, long()))
@@ -228,7 +228,7 @@ describe('publications', () => {
     vi.restoreAllMocks()
   })
 
-  it('give the first of a library that fit, and look into none for which there is no time', async () => {
+  it('send the first matches of a library, which is searched in parts of limited time', async () => {
     const { db, database, changes } = server.services
     const team = unique('team')
     const ids: string[] = []
@@ -253,7 +253,7 @@ describe('publications', () => {
     expect([found, names]).toEqual([ids.slice(0, 2), ['Remo 0', 'Remo 3']])
   })
 
-  it('keep no call waiting while all lists are read again and their turn has yet to come', async () => {
+  it('delay no call while all lists are waiting to be read again', async () => {
     const { db, database, changes } = server.services
     const { _id } = await db.clients.insert(client(unique('team')))
     const listener = { send() {}, drop() {}, settling() {} }
@@ -276,7 +276,7 @@ describe('publications', () => {
     last.close()
   })
 
-  it('leave nothing behind when they are closed while they open', async () => {
+  it('leave nothing behind when they are closed while they are being opened', async () => {
     const { _id } = await server.services.db.clients.insert(client(unique('team')))
     const { size } = server.services.changes.watchers('clients')
     for (let i = 0; i < 50; i++) {
@@ -285,11 +285,11 @@ describe('publications', () => {
       close()
     }
     await page.connection.call('nothing', [])
-    // One of an earlier test may have closed meanwhile.
+    // At most as many, since a subscription of an earlier test may have been closed meanwhile.
     await expect.poll(() => server.services.changes.watchers('clients').size).toBeLessThanOrEqual(size)
   })
 
-  it('are worked out again when a document that decides them changes', async () => {
+  it('are calculated again when a document changes on which they depend', async () => {
     const { db } = server.services
     const follower = await db.clients.insert(client(unique('team')))
     const leader = await db.clients.insert(client(unique('team')))
@@ -301,7 +301,7 @@ describe('publications', () => {
 })
 
 describe('calls', () => {
-  it('lose nothing when many add to one list at once', async () => {
+  it('lose no change when many add to the same list at the same moment', async () => {
     const { _id } = await server.services.db.clients.insert(client(unique('team')))
     const others = [testPage(server), testPage(server), testPage(server)]
     await Promise.all(
@@ -312,13 +312,13 @@ describe('calls', () => {
     expect(new Set((await server.services.db.clients.get(_id))?.tags).size).toBe(60)
   })
 
-  it('run in the order sent', async () => {
+  it('run in the order in which they were sent', async () => {
     const { _id } = await server.services.db.clients.insert(client(unique('team')))
     await Promise.all([page.connection.call('slowTag', [_id, 'first']), page.connection.call('tag', [_id, 'second'])])
     expect((await server.services.db.clients.get(_id))?.tags).toEqual(['first', 'second'])
   })
 
-  it('are answered before the server ends, whatever their order and size', async () => {
+  it('are answered before the server closes, whatever their order and size', async () => {
     const ending = await startTestServer({ declarations: { methods, publications } })
     const caller = testPage(ending)
     await caller.connection.call('nothing', [])
@@ -331,7 +331,7 @@ describe('calls', () => {
     expect((await Promise.all(calls)).map((answer) => (answer as string).length)).toEqual([1_000_000, 1_000_000])
   })
 
-  it('survive a lost connection: the unsent are sent, the unanswered fail, subscriptions are renewed', async () => {
+  it('survive a lost connection: later ones are sent, unanswered ones fail, subscriptions are renewed', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
     await open('names', professionalId)

@@ -7,7 +7,7 @@ import { query } from '@/server/platform/live/liveQuery'
 import { dice } from '../../luck'
 import { startTestServer, testPage, unique } from '../support'
 
-/** A client's record beside a plain object: whatever work does to both, all who read it find them the same. */
+/** Compares a client's record with a plain object after random changes of both: every read has to find the same. */
 
 interface Part {
   [list: string]: string[] | undefined
@@ -18,12 +18,12 @@ interface Client {
 interface Place {
   name: string
   list: string
-  /** The part that has the forms. */
+  /** `personalData`, which contains the forms. */
   personal: Part
   text: string
 }
 
-/** What grows with the years. */
+/** The lists that grow over the years. */
 const lists = [
   ['evolution', 'checks'], ['evolution', 'photos'], ['nutrition', 'plan'], ['personalData', 'forms'],
 ] as const
@@ -51,7 +51,7 @@ const declarations = {
   methods: { work: method('anyone', [z.string()], (context, name) => works.get(name)!(context)) },
   publications: { client: publication('anyone', [z.string()], (_, _id) => [query('clients', { _id })]) },
 }
-/** Two processes, where the database allows them. */
+/** Two servers, if they can share the database. */
 const servers = [await startTestServer({ declarations })]
 if (process.env.TEST_DATABASE_URL) servers.push(await startTestServer({ declarations }))
 const pages = servers.map((server) => testPage(server))
@@ -60,7 +60,7 @@ afterAll(async () => {
   await Promise.all(servers.map((server) => server.close()))
 })
 
-it.each([1, 2, 3])('Whoever reads a long record finds what any work has made of it, seed %i', async (seed) => {
+it.each([1, 2, 3])('After random changes, every read of a long record finds the same, seed %i', async (seed) => {
   const luck = dice(seed)
   const anyOf = <T>(all: readonly T[]) => all[Math.floor(luck() * all.length)]!
   const [id, neighbour] = [unique('client'), unique('client')]

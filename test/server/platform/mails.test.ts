@@ -13,14 +13,14 @@ import { longAgo, refused, testTeam } from '../team'
 const letters: string[] = []
 let lines = 0
 let slowness = 0
-/** It takes what is said, and answers only once it may speak. */
+/** The mail server accepts what it is told, but answers only once this is resolved. */
 let silence = Promise.resolve()
 let speak = () => {}
 const hush = () => void (silence = new Promise((goOn) => (speak = goOn)))
-/** It takes a letter, and breaks the line instead of saying so. */
+/** True while the mail server accepts a mail, but breaks the connection instead of confirming it. */
 let breaksOff = false
 
-/** It knows no "nadie", and breaks the line where it hears of "insoportable". */
+/** The mail server does not know "nadie", and breaks the connection when it reads "insoportable". */
 const manners: Manners = async (said, usual) => {
   const isLetter = said.endsWith('\r\n.\r\n')
   if (!said) lines++
@@ -30,7 +30,7 @@ const manners: Manners = async (said, usual) => {
   if (said.includes('insoportable') || (isLetter && breaksOff)) return undefined
   return said.startsWith('RCPT') && said.includes('nadie') ? '550 No such user' : usual
 }
-/** It is away at first. */
+/** The port of the mail server, which is started only later. */
 const port = await freePort()
 let close = () => {}
 
@@ -50,16 +50,16 @@ async function sendDue(): Promise<void> {
   await jobs.sendWaitingMails.run(services, new Date())
 }
 
-it('Whoever waits for a mail that does not go is told so, and the operator in one line', async () => {
+it('If a mail fails for which somebody is waiting, he is told, and one line is logged', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   await expect(client.call('sendResetPwdEmail', client.email)).rejects.toMatchObject(refused('El correo no ha salido'))
   expect(told.mock.calls).toEqual([[expect.stringMatching(`para ${client.email} no ha salido: .*ECONNREFUSED.*$`)]])
 })
 
-it('A mail that nobody waits for outlasts its server, and one that fails for good is told', async () => {
+it('A background mail is stored until the mail server is back, and logged if it fails for good', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   const stranger = await newClient('nadie')
-  // A fault of our own would only come again.
+  // An error in our own code is not retried, since it would only occur again.
   vi.spyOn(services.mail, 'send').mockRejectedValueOnce(new TypeError('to is undefined'))
   await send(client.email, 'Fallida')
   await settled()
@@ -81,7 +81,7 @@ it('A mail that nobody waits for outlasts its server, and one that fails for goo
   expect(told.mock.calls.flat()).toEqual([expect.stringContaining(`«Bienvenida» para ${stranger.email}`)])
 })
 
-it('Where nobody knows whether a letter has arrived, its link works, and others come twice at most', async () => {
+it('If the mail server does not confirm a mail, its link works, and background mails are sent once more', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   letters.length = 0
   breaksOff = true
@@ -98,7 +98,7 @@ it('Where nobody knows whether a letter has arrived, its link works, and others 
   expect(copies).toEqual([expect.any(String), copies[0]])
 })
 
-it('A letter that has waited is not lost where the first sending breaks off', async () => {
+it('A stored mail is not lost if the connection breaks when it is sent for the first time', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const createdAt = new Date().toISOString()
   await db.mails.insert({ letter: { to: client.email, subject: 'Clase', text: 'Hoy' }, createdAt, dueAt: createdAt })
@@ -111,7 +111,7 @@ it('A letter that has waited is not lost where the first sending breaks off', as
   expect(await db.mails.count({})).toBe(0)
 })
 
-it('A letter goes once where the database has stored it, and its answer was lost', async () => {
+it('A mail is sent once, even if the database has stored it, but its answer was lost', async () => {
   letters.length = 0
   const { hold } = services.database
   vi.spyOn(services.database, 'hold').mockImplementationOnce(async () => {
@@ -129,7 +129,7 @@ it('A letter goes once where the database has stored it, and its answer was lost
   expect(letters).toHaveLength(1)
 })
 
-it('A letter that the mail server cannot bear holds up no others', async () => {
+it('A mail at which the mail server breaks the connection does not delay others', async () => {
   const { email } = await newClient('insoportable')
   letters.length = 0
   for (const [to, age] of [[email, 2000], [client.email, 1000]] as const) {
@@ -141,7 +141,7 @@ it('A letter that the mail server cannot bear holds up no others', async () => {
   await db.mails.removeAll({})
 })
 
-it('No mail is lost with the process that was to send it, and of two dates the last one comes last', async () => {
+it('Background mails are stored before they are sent, and one person gets them in their order', async () => {
   const { email } = await newClient('Eva')
   letters.length = 0
   hush()
@@ -158,7 +158,7 @@ it('No mail is lost with the process that was to send it, and of two dates the l
   expect(letters).toHaveLength(3)
 })
 
-it('A restart waits for no mail server, and leaves what has not begun to go to the next process', async () => {
+it('A restart does not wait for the mail server, and leaves unsent mails to the next process', async () => {
   const closing = new AbortController()
   const ending = { ...services, closing: closing.signal }
   letters.length = lines = 0
@@ -177,7 +177,7 @@ it('A restart waits for no mail server, and leaves what has not begun to go to t
   expect(letters).toHaveLength(1)
 })
 
-it('Mails that have waited come as they were written, with that date, but first those that let people in', async () => {
+it('Delayed mails are sent in order and with their original date, but first those needed to sign in', async () => {
   letters.length = 0
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
   const written = [['Sesión cancelada', 1, 3], ['Tienes una sesión', 2, 1], ['Confirma tu email', 0, 1, true]] as const
@@ -186,12 +186,12 @@ it('Mails that have waited come as they were written, with that date, but first 
     await db.mails.insert({ letter, createdAt: hoursAgo(age), dueAt: hoursAgo(dueFor) })
   }
   await jobs.sendWaitingMails.run(services, new Date())
-  // Spam filters mind any other form.
+  // Spam filters object to any other form of the date.
   const ages = letters.map((letter) => Date.now() - Date.parse(/^Date: (\w+, \d+ \w+ .*)$/m.exec(letter)?.[1] ?? ''))
   expect(ages.map((age) => Math.round(age / 3_600_000))).toEqual([0, 2, 1])
 })
 
-it('Whoever has mails sent to many at once leaves the mail server time for others', async () => {
+it('Mails to many people at once do not delay the mail of somebody else', async () => {
   const other = await newClient('Eva')
   letters.length = 0
   slowness = 20

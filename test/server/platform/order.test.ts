@@ -9,7 +9,7 @@ import { method } from '@/server/platform/declare'
 import { TooOften } from '@/server/platform/limits/limits'
 import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
 
-/** What has run, and why the next change is refused. */
+/** The calls that have run, and the errors with which the next changes are refused. */
 let done: string[] = []
 let trouble: Error[] = []
 const change = method('member', [z.string()], async ({ db, newId }, name) => {
@@ -31,7 +31,7 @@ afterAll(async () => {
   await server.close()
 })
 
-/** A change that stays on the device until it is answered. */
+/** Sends a change that the device stores until it is answered. */
 const send = (name: string, page: TestPage = laura, seed = unique('seedofachange')) =>
   page.connection.call('change', [name], seed, { accountId: laura.accountId, isLeft: false, sent() {} })
 
@@ -40,25 +40,25 @@ it.each<[string, Error, string[]]>([
   ['a limit is reached for a moment', new TooOften('Basta.', 500), ['read', 'add', 'correct', 'remove']],
   ['a limit is reached for an hour, which holds up none', new TooOften('', 3_600_000), ['correct', 'read', 'remove']],
   ['of a fault, which may last', new Error('Oh'), ['correct', 'read', 'remove', 'add']],
-])('Changes keep their order where the first is refused because %s', async (_, error, expected) => {
+])('Later changes wait for a first one only if it is soon retried: refused because %s', async (_, error, expected) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   done = []
   trouble = [error]
-  // Heard from the start: the refusal may come before the answer to the question.
+  // Handled from the start, since a change may be refused before `read` is answered.
   const changes = Promise.allSettled([send('add'), send('correct')])
   await laura.connection.call('read', [], unique('seedofaquestion'))
   await Promise.allSettled([changes, send('remove')])
   expect(done).toEqual(expected)
 })
 
-it('A change that two tabs bring at once is made once, and neither is told that it exists already', async () => {
+it('A change that two tabs send at the same moment is made once, and both get its answer', async () => {
   done = []
   const seed = unique('seedofachange')
   expect(await Promise.all([send('add', laura, seed), send('add', secondTab, seed)])).toEqual(['add', 'add'])
   expect(await server.services.db.leads.get(seed)).toMatchObject({ name: 'add' })
 })
 
-it('What still waits of whoever was signed in holds up nothing of the next one on the same page', async () => {
+it('Pending calls of one person do not delay the next one who signs in on the same page', async () => {
   const marta = await testMember(server, 'professional', 'Marta')
   const page = testPage(server)
   await page.signIn(laura.email, memberPassword)
@@ -73,7 +73,7 @@ it('What still waits of whoever was signed in holds up nothing of the next one o
   marta.close()
 })
 
-it('What is opened behind two sign-ins is given to the second person only', async () => {
+it('A subscription that is sent after two sign-ins is opened only for the second person', async () => {
   const marta = await testMember(server, 'professional', 'Marta')
   const socket = new WebSocket(`${server.address.replace(/^http/, 'ws')}/socket`)
   await once(socket, 'open')

@@ -32,7 +32,7 @@ afterEach(() => void vi.restoreAllMocks())
 
 const get = (path: string, headers = {}) => fetch(server.address + path, { headers })
 
-it('serves files and pages, and goes on after requests that cannot be met', async () => {
+it('The server sends files and pages, and goes on after requests that it cannot answer', async () => {
   const impossible = await get('/assets/kept.js', { range: 'bytes=3-1' })
   expect([impossible.status, await impossible.text()]).toEqual([200, 'kept'])
 
@@ -40,14 +40,14 @@ it('serves files and pages, and goes on after requests that cannot be met', asyn
   await expect(get('/assets/gone.js').then((response) => response.text())).rejects.toThrow(/fetch failed|terminated/)
 
   expect((await get('/assets/never.js')).status).toBe(404)
-  // Mail servers look at a link before its reader does.
+  // Opening a link must not use it up, since mail servers do so before its reader.
   expect((await get('/restablecer-contraseña/account.secret')).status).toBe(200)
   const screen = await get('/clientes')
   expect(await screen.text()).toContain('id="platform-settings"')
   expect(screen.headers.get('content-security-policy')).toContain("script-src 'self'")
 })
 
-it.runIf(existsSync('/proc/self/fd'))('closes what those asked for who have gone, early or late', async () => {
+it.runIf(existsSync('/proc/self/fd'))('Files are closed when a browser breaks off its request', async () => {
   writeFileSync(join(page, 'assets/long.js'), Buffer.alloc(20_000_000))
   for (let times = 0; times < 40; times++) {
     await new Promise<void>((gone) => {
@@ -66,20 +66,20 @@ it.runIf(existsSync('/proc/self/fd'))('closes what those asked for who have gone
   await expect.poll(() => opened().filter((path) => path.endsWith('long.js'))).toEqual([])
 })
 
-it('does not send a picture again that the browser has kept', async () => {
+it('A picture that the browser has cached is not sent again', async () => {
   const { headers } = await get('/img/studio.jpg')
   const again = await get('/img/studio.jpg', { 'if-none-match': headers.get('etag') })
   expect([again.status, await again.text()]).toEqual([304, ''])
 })
 
-it('gives out what an update has built since, for the page of a process that was restarted earlier', async () => {
+it('A process also sends files of a newer build, for pages from a process that was restarted earlier', async () => {
   writeFileSync(join(page, 'assets/newer.js'), 'newer')
   const file = await get('/assets/newer.js')
   expect([file.status, await file.text()]).toEqual([200, 'newer'])
   expect(file.headers.get('cache-control')).toContain('immutable')
 })
 
-it('answers 404 to those addresses, however they are spelled, to which the page has no screen', async () => {
+it('Addresses for which the page has no screen are answered with 404, in every spelling', async () => {
   await testMember(server, 'professional', 'Ana', { personalData: { subdomain: 'ana' } } as never)
   const routes = Object.entries(paths).map(([name, path]) => ({ name, path, component: {} }))
   const router = createRouter({ history: createMemoryHistory(), routes })
@@ -91,7 +91,7 @@ it('answers 404 to those addresses, however they are spelled, to which the page 
   expect((await get('/nadie/landing')).status).toBe(404)
 })
 
-it('leads search engines to the one address of each studio that sells on its page', async () => {
+it('Search engines find one address for each studio that sells on its landing page', async () => {
   for (const [subdomain, pricing] of [['mar', [{ name: 'Online' }]], ['sol', '']] as const) {
     const landingInfo = { ...firstLanding(subdomain), pricing }
     await testMember(server, 'professional', 'Mar', { personalData: { subdomain }, landingInfo } as never)
@@ -102,7 +102,7 @@ it('leads search engines to the one address of each studio that sells on its pag
   expect(await (await get('/M%C3%A1r/Landing/')).text()).toContain(`<link rel="canonical" href="${address}">`)
 })
 
-it('says in the links of a studio whose they are, whatever he has written', async () => {
+it('Link previews of a studio show its name, and no markup from its texts takes effect', async () => {
   const h1 = '</title><script>"$&"'
   await testMember(server, 'professional', 'Vera', {
     personalData: { business: 'Estudio Gil', subdomain: 'gil' },
@@ -125,14 +125,14 @@ it.each([
   { path: '/dashboard-cliente', cookie: 'login-half=abc', isShown: true },
   { path: '/clientes', cookie: 'a=1', isShown: false },
   { path: '/login', cookie: 'login-half=abc', isShown: false },
-])('begins with bars and cards only where somebody signed in will have them: $path, $cookie', async (
+])('The page shows a skeleton first only if a screen for somebody signed in follows: $path, $cookie', async (
   { path, cookie, isShown },
 ) => {
   expect((await (await get(path, { cookie })).text()).includes('class="opening">')).toBe(isShown)
 })
 
 it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html.gz', '//'])(
-  'gives the page its policy and settings as %s',
+  'The page has its policy and its settings at %s',
   async (path) => {
     const answer = await get(path)
     expect(answer.headers.get('content-security-policy')).toContain("script-src 'self'")
@@ -141,7 +141,7 @@ it.each(['/', '/index', '/index/', '/index.html/', '/%69ndex.html', '/index.html
 )
 
 it.each(['/assets/../img/studio.jpg', '/assets/%2e%2e/img/studio.jpg', '/./index.html'])(
-  'gives no file by a roundabout way, which a cache could keep for the straight one: %s',
+  'A path with dots is refused, since a cache could store the answer for the direct path: %s',
   async (path) => {
     const { port } = new URL(server.address)
     const status = await new Promise((resolve, reject) =>
@@ -156,13 +156,13 @@ it.each([
   { path: '/%E0%A4%A/landing', status: 404 },
   { path: '/api/home-screen/icon?studio=%00', status: 400 },
   { path: '/files/uploads/%00', status: 404, method: 'HEAD', headers: { 'Tus-Resumable': '1.0.0' } },
-])('tells the operator nothing of an address that nobody can have: $path', async ({ path, status, ...request }) => {
+])('A request for an impossible address is not logged: $path', async ({ path, status, ...request }) => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   expect((await fetch(server.address + path, request)).status).toBe(status)
   expect(told).not.toHaveBeenCalled()
 })
 
-it('binds browsers to https only where that is its address', async () => {
+it('Browsers are bound to HTTPS only if the server\'s address has it', async () => {
   const port = await freePort()
   const secure = await startTestServer({ page }, { ROOT_URL: 'https://korvana.example', PORT: String(port) })
   const answers = [await fetch(`http://127.0.0.1:${port}/assets/kept.js`), await get('/')]

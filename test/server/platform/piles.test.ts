@@ -9,17 +9,17 @@ import { snapshotOf } from '@/server/platform/live/snapshot'
 import { blocksReadFor, noise } from '../load'
 import { type Member, testTeam } from '../team'
 
-/** What one person has piled up in weeks takes no longer than what anybody has. */
+/** Tests that work for one person does not take longer the more data he has. */
 const { server: { services }, owner, newClient, newCollaborator, givePhone } =
   await testTeam({ owner: { preferences: { notify: { calEvent: true } } } })
 const { database } = services
 
-/** Half past seven in the morning where the clients live. */
+/** 07:30 where the clients live. */
 const morning = new Date(new Date().toISOString().replace(/T.*/, 'T06:30:00.000Z'))
 const justBefore = new Date(morning.getTime() - 60_000)
 const today = new Date(morning.getTime() - 7.5 * 3_600_000).toISOString()
 
-/** So many more documents like this one. */
+/** Stores so many copies of the document. */
 async function pile(collection: ServerCollection, document: object, count: number): Promise<void> {
   await database.query(
     `INSERT INTO "${collection}" (id, version, doc)
@@ -27,7 +27,7 @@ async function pile(collection: ServerCollection, document: object, count: numbe
       FROM (SELECT $2 || number AS id FROM generate_series(1, $3::int) AS number) AS given`,
     [JSON.stringify(document), newId(), count],
   )
-  // A database server does so by itself, within a minute.
+  // Updates the statistics, as a database server does by itself within a minute.
   if (database.shared) await database.query(`ANALYZE "${collection}"`)
 }
 const task = { type: 'cardio', title: 'Correr', date: today, completed: false, removed: false, createdAt: today }
@@ -39,13 +39,13 @@ it.each<[string, ServerCollection, number, (clientId: string, client: Member) =>
     call('registerActivityTaskForClient', id, { title: 'Correr', date: '2026-01-01T00:00:00.000Z' })],
   ['messages the chat takes', 'messages', 1000, async (id) =>
     (await owner.subscribe('allMessagesOfId', id, 50))()],
-])('Of eight times as many %s no longer', async (_, collection, count, act) => {
+])('With eight times as many %s no longer', async (_, collection, count, act) => {
   const client = await newClient('Eva')
   await givePhone(client, 'phone')
   const [from, to] = [{ _id: client.id }, { _id: owner.id }]
   const message = { from, to, pair: pairOf(from._id, to._id), seen: false, createdAt: today, content: noise(4000) }
   const document = collection === 'messages' ? message : { ...task, clientId: client.id }
-  // Where half of a table is one person's, a database server reads it from the beginning, with what others have there.
+  // If half of a table is one person's, a database server scans all of it, with what earlier tests have stored.
   await database.run(`TRUNCATE "${collection}"`)
   await pile(collection, document, count)
   const work = () => blocksReadFor(database, () => act(client.id, client))
@@ -63,7 +63,7 @@ it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: ()
     const { id } = await newCollaborator('Ida')
     return [id, () => owner.call('deleteCollaborator', id)]
   }],
-])('Others have their turn while a %s, and all of them go', async (_, collection, field, enter) => {
+])('Others are served while a %s, and all of them are deleted', async (_, collection, field, enter) => {
   const [id, remove] = await enter()
   await pile(collection, { ...task, [field]: id, visibilityPublic: false }, 3000)
   const left = () => services.db[collection].count({ [field]: id })
@@ -75,7 +75,7 @@ it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: ()
   expect([seen.size > 2, await left(), await services.db.deliveries.count({})]).toEqual([true, 0, 0])
 })
 
-it('Of a list without end no more is read than a page can follow', async () => {
+it('Of an endless list the server reads only as many documents as a page can follow', async () => {
   const clientId = newId()
   await pile('calEvents', { clientId }, 51_000)
   const found: number[] = []
@@ -89,7 +89,7 @@ it('Of a list without end no more is read than a page can follow', async () => {
   expect(found).toEqual([50_000])
 })
 
-it('The newest of a library are found in parts, and the database unpacks none to sort them', async () => {
+it('The newest in a library are found in parts, and the database decompresses nothing to sort them', async () => {
   const team = newId()
   const days = Array.from({ length: 28 }, (_, day) => `2026-01-${String(day + 1).padStart(2, '0')}T00:00:00.000Z`)
   for (const createdAt of days) await pile('videoSessions', { team, name: 'Clase', createdAt, removed: false }, 1)

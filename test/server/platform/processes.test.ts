@@ -11,7 +11,7 @@ import { transaction } from '@/server/platform/transaction'
 import type { Server } from '@/server/server'
 import { testPage, testServer, unique } from '../support'
 
-/** The embedded database belongs to one process; a database server is shared by several. */
+/** Only on a database server: the embedded database can be used by one process only. */
 describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () => {
   let servers: Server[]
   beforeAll(async () => {
@@ -19,7 +19,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
   })
   afterAll(() => Promise.all(servers.map((server) => server.close())))
 
-  it('show each other the changes, and end a login everywhere', async () => {
+  it('see each other\'s changes, and end a login everywhere', async () => {
     const [here, there] = [testPage(servers[0]!), testPage(servers[1]!)]
     const email = `${unique('ana')}@example.com`
     await here.call('userSignup', email, 'secreto')
@@ -28,7 +28,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await there.subscribe('account')
     const account = () => there.cache.collection('accounts').findOne()
     expect(account()?.roles).toEqual([])
-    // As the areas do at every start: it changes nothing, and leaves nothing to tell.
+    // An empty transaction, as at every start of the areas. It has no changes to publish.
     await transaction(servers[0]!.services, ({ lock }) => lock('nothing'))
     await servers[0]!.services.db.accounts.update(account()!._id, ({ roles }) => void roles.push('client'))
     await expect.poll(() => account()?.roles).toEqual(['client'])
@@ -38,7 +38,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     there.close()
   })
 
-  it('let a third begin that brings indexes, while somebody writes to one table after the other', async () => {
+  it('let a third one start that creates indexes, while somebody writes to one table after the other', async () => {
     const { database } = servers[0]!.services
     const [first, last] = ['accounts emailKey', 'professionals userId']
     await database.run(`DROP INDEX "${first}", "${last}"`)
@@ -55,7 +55,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await (await starting).close()
   })
 
-  it('go on reading a table that a third has to change, while a backup goes through it', async () => {
+  it('can read a table that a third one is waiting to change, while a backup reads it, too', async () => {
     const { database } = servers[0]!.services
     await database.run('ALTER TABLE workouts DROP name_order, DROP name_folded')
     const backup = await database.hold()
@@ -70,25 +70,25 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await (await starting).close()
   })
 
-  it('tell why there is none on a database that is not in UTF-8', async () => {
+  it('refuse a database that is not in UTF-8, and say why', async () => {
     const name = unique('ascii')
     await servers[0]!.services.database.run(`CREATE DATABASE ${name} TEMPLATE template0 ENCODING SQL_ASCII`)
     const address = process.env.TEST_DATABASE_URL!.replace(/test_\w+/, name)
     await expect(openPostgres(address, name)).rejects.toThrow('DATABASE_URL: la base de datos tiene que estar en UTF-8')
   })
 
-  it('do not wait for ever for one that stands still in a transaction', async () => {
+  it('do not wait for ever for one that hangs in a transaction', async () => {
     const { query, release } = await servers[0]!.services.database.hold()
     const [setting] = await query<{ limit: string }>(`SELECT setting AS limit FROM pg_settings
       WHERE name = 'idle_in_transaction_session_timeout'`)
     release()
-    // A sound process gives up after 20 s by itself.
+    // A healthy process gives up by itself after 20 s.
     expect(Number(setting!.limit)).toBeGreaterThan(20_000)
-    // Others wait so long for a lock.
+    // The longest time for which others wait for a lock.
     expect(Number(setting!.limit)).toBeLessThan(30_000)
   })
 
-  it('count towards the same limits', async () => {
+  it('share their rate limits', async () => {
     const [here, there] = servers.map(({ services }) => services.limits)
     const all = limit(unique('tries'), { most: 1, per: 'day', reason: 'Basta.' })('ana', 1000)
     const outcome = async () => there!.check(all)
@@ -98,7 +98,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await expect.poll(() => outcome().catch(String)).toBeUndefined()
   })
 
-  it('catch up on a change that could not be read at first', async () => {
+  it('get a change later if it could not be read at first', async () => {
     const page = testPage(servers[1]!)
     const email = `${unique('leo')}@example.com`
     await page.call('userSignup', email, 'secreto')
@@ -109,7 +109,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const reading = vi.spyOn(servers[1]!.services.database, 'query').mockRejectedValueOnce(new Error('No connection'))
     await servers[0]!.services.db.accounts.update(account()!._id, (stored) => {
       stored.roles.push('client')
-      // Too long to come along with the notice.
+      // Too long to be sent with the notification.
       stored.devices = ['x'.repeat(8000)]
     })
     await expect.poll(() => account()?.roles).toEqual(['client'])
@@ -119,7 +119,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     page.close()
   })
 
-  it('hear of a long document that nobody had watched when it changed before', async () => {
+  it('get the change of a long document, even if nobody had subscribed to it at the change before', async () => {
     const { database, changes } = servers[1]!.services
     const { leads } = servers[0]!.services.db
     const lead = { name: 'Ana', email: '', surname: 'x'.repeat(8000), professionalId: '', createdAt: '' }
@@ -135,7 +135,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     live.close()
   })
 
-  it('hear of a document whose first commit had failed', async () => {
+  it('get the change of a document whose first commit had failed', async () => {
     const { services: { db, changes } } = servers[0]!
     const there = servers[1]!.services
     const lead = { _id: unique('lead'), name: 'Ana', email: '', surname: '', professionalId: '', createdAt: '' }
@@ -151,7 +151,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     live.close()
   })
 
-  it('learn what a third had changed that died before it could tell', async () => {
+  it('get the changes of a third one that died before it could notify them', async () => {
     const page = testPage(servers[1]!)
     const email = `${unique('noa')}@example.com`
     await page.call('userSignup', email, 'secreto')
@@ -159,7 +159,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await page.subscribe('account')
     const account = () => page.cache.collection('accounts').findOne()
     const dying = await testServer()
-    // Whoever has seen this one of the version before has seen the third too.
+    // Once the servers know of this connection of a previous version, they also know of the third server.
     const former = new pg.Client({ connectionString: process.env.TEST_DATABASE_URL, application_name: 'korvana-1' })
     await former.connect()
     await expect.poll(() => servers[1]!.services.changes.histories.mayBegin).toBe(false)
@@ -175,7 +175,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     page.close()
   })
 
-  it('come back with the database, tell of it once, and nobody is signed out', async () => {
+  it('recover with the database, log an outage once, and sign nobody out', async () => {
     const page = testPage(servers[0]!)
     const email = `${unique('eva')}@example.com`
     await page.call('userSignup', email, 'secreto')
@@ -188,7 +188,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     const health = async () => (await fetch(`${servers[0]!.address}/api/health`)).status
 
     expect(await health()).toBe(200)
-    // A connection that breaks while somebody holds it says so to its holder. Unheard, that would end the process.
+    // A connection that breaks while somebody uses it emits an error. Without a listener, that would end the process.
     const connecting = vi.spyOn(pg.Pool.prototype, 'connect')
     const reading = servers[0]!.services.database.query('SELECT pg_sleep(60) LIMIT 1')
     const broken = reading.then(() => {}, (error: unknown) => error)
@@ -217,13 +217,13 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
     await outage.forget()
   })
 
-  it('write again as soon as a database that only read for a time does more', async () => {
+  it('can write again as soon as a database is no longer read-only', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    // As jobs do.
+    // Writes as jobs do.
     const write = () => servers[0]!.services.database.run('DELETE FROM jobs WHERE false').then(() => true, () => false)
     const setting = 'default_transaction_read_only'
     const outage = await stopDatabase(`SET ${setting} = on`, `RESET ${setting}`)
-    // The last of these has a connection that goes on reading only.
+    // The last of these leaves a connection that stays read-only.
     for (const _ of [1, 2, 3]) expect(await write()).toBe(false)
     await outage.end()
     await expect.poll(write, { timeout: 10_000 }).toBe(true)
@@ -231,7 +231,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () 
   })
 })
 
-/** Ends every connection to the test's database, and lets in no new one until `end`, or none that may write. */
+/** Ends every connection to the test's database, and until `end` refuses new ones, or lets them only read. */
 async function stopDatabase(stop = 'ALLOW_CONNECTIONS false', goOn = 'ALLOW_CONNECTIONS true') {
   const address = process.env.TEST_DATABASE_URL!
   const [, name = ''] = /\/(test_\w+)\?/.exec(address) ?? []

@@ -4,7 +4,7 @@ import { longAgo, refused, testTeam } from '../team'
 
 const { owner, client } = await testTeam()
 
-it('On the page a change shows at once, and is taken back when the server refuses it', async () => {
+it('The page shows a change at once, and undoes it if the server refuses it', async () => {
   const closings = [await owner.subscribe('account'), await owner.subscribe('professionalProfile', owner.accountId)]
   const record = () => owner.cache.collection('professionals').get(owner.id)
   const names = () => record()?.customMetrics?.map(({ name }) => name) ?? []
@@ -27,7 +27,7 @@ it('On the page a change shows at once, and is taken back when the server refuse
   closings.forEach((close) => close())
 })
 
-it('On the page nobody can ask for what is left to the server', async () => {
+it('The page cannot call functions that are only for the server', async () => {
   for (const name of ['NtfGeneric', 'recalculateComplianceClient', 'insertRecentTask']) {
     await expect(owner.connection.call(name, [client.id])).rejects.toMatchObject(refused('se ha actualizado'))
   }

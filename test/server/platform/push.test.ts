@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { openPush } from '@/server/platform/push'
 
-/** The push service, and how many messages it had to deal with at once. */
+/** Starts a stand-in for the push service. `atOnce` counts the messages that it handles at the same moment. */
 async function standIn() {
   const received: unknown[] = []
   const atOnce = { now: 0, most: 0 }
@@ -26,7 +26,7 @@ async function standIn() {
   return { push: openPush({ PUSH_APP_ID: 'app', PUSH_KEY: 'clave' }, address), received, atOnce }
 }
 
-it('Messages ring phones by the push service, which names the screen to open', async () => {
+it('A chat message is sent to the push service, with the screen that the phone has to open', async () => {
   const { push, received } = await standIn()
   push.send(['phone'], { heading: '💬Ana', text: 'Hola', route: 'Chat', hours: 2 })
   const notice = {
@@ -39,7 +39,7 @@ it('Messages ring phones by the push service, which names the screen to open', a
   await expect.poll(() => received).toMatchObject([['Key clave', notice]])
 })
 
-it('The longest message rings too, whatever it is written in', async () => {
+it('The longest notification is shortened to fit into the push service\'s 4 KB, even if it is all emojis', async () => {
   const { push, received } = await standIn()
   const long = `a${'💪'.repeat(4999)}`
   push.send(['phone'], { heading: long, text: long, route: 'Chat' })
@@ -49,7 +49,7 @@ it('The longest message rings too, whatever it is written in', async () => {
   expect(sent).toContain('"a💪')
 })
 
-it('A notice for all clients of a large studio reaches the service bit by bit, and holds up no message', async () => {
+it('A notification for all clients of a large studio is sent bit by bit, and does not delay others', async () => {
   const { push, received, atOnce } = await standIn()
   const notice = { heading: '', text: '', route: 'Chat' } as const
   for (let phone = 0; phone < 300; phone++) push.send([`${phone}`], { ...notice, isOneOfMany: true })
@@ -59,7 +59,7 @@ it('A notice for all clients of a large studio reaches the service bit by bit, a
   expect(received.findIndex((each) => JSON.stringify(each).includes('single'))).toBeLessThan(30)
 })
 
-it('After an outage nothing rings that is no longer true, and the rest only for as long as it is', async () => {
+it('After an outage, expired notifications are dropped, and the others keep only the rest of their time', async () => {
   const { push, received } = await standIn()
   const send = (text: string, hours?: number) => push.send(['phone'], { heading: '', text, route: 'Chat', hours })
   for (let waiting = 0; waiting < 10; waiting++) send('Mensaje')
@@ -69,7 +69,7 @@ it('After an outage nothing rings that is no longer true, and the rest only for 
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
   onTestFinished(() => clock.mockRestore())
   await expect.poll(() => received.length).toBe(12)
-  // They go out at once, and either may arrive first.
+  // Sorted, since both are sent at once, and either may arrive first.
   const late = received.slice(10).map((each) => JSON.stringify((each as [string, object])[1])).sort()
   expect(late).toEqual([expect.stringMatching(/Confirma tu pago.*"ttl":3600/), expect.stringContaining('Mensaje')])
 })

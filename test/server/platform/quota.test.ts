@@ -16,7 +16,7 @@ const plan = () => collaborator.call('addEventToClient', {
 
 const measure = (job: keyof typeof quotaJobs = 'measureTeams') => quotaJobs[job].run(server.services)
 
-it('A team stores no more than has room, its files included, while others go on', async () => {
+it('A team can store no more once its documents and files fill its space, while other teams can', async () => {
   await gigabytes('Images', 6, { team: owner.id })
   await gigabytes('VoiceNotes', 5, { from: client.id })
   await measure()
@@ -27,14 +27,14 @@ it('A team stores no more than has room, its files included, while others go on'
   await expect(plan()).rejects.toMatchObject(refused('ha llenado su espacio'))
   await stranger.call('markAgendaSeen')
 
-  // Whoever removes is never refused, and soon has room again.
+  // Removing is never refused, and soon makes room.
   await collaborator.call('removeEventToClient', event!)
   await server.services.db.Images.removeAll({ 'meta.team': owner.id })
   await measure('measureFullTeams')
   await plan()
 })
 
-it('Files that never arrive whole take room too', async () => {
+it('Uploads that never finish take up space, too', async () => {
   const announced = (meta: object) => insert('uploads', { collection: 'Images', file: { size: 4 * 1024 ** 3, meta } })
   await announced({ team: owner.id })
   await measure()
@@ -46,7 +46,7 @@ it('Files that never arrive whole take room too', async () => {
   await measure('measureFullTeams')
 })
 
-it('Pictures of whom nobody has accepted take no room, and to archive him is not to accept him', async () => {
+it('Pictures of a client count only once a trainer has accepted him, for which archiving is not enough', async () => {
   const madeUp = await absentClient('Falsa', [], { subscriptionData: { isUninvited: true } })
   await gigabytes('Images', 20, { team: owner.id, clientId: madeUp })
   await measure()
@@ -59,7 +59,7 @@ it('Pictures of whom nobody has accepted take no room, and to archive him is not
   await expect(plan()).rejects.toMatchObject(refused('ha llenado su espacio'))
 })
 
-it('Of a person with thousands of tasks no more are added up at once than of others', async () => {
+it('If a person has thousands of tasks, their size is added up in small groups', async () => {
   const { database } = server.services
   async function statements(): Promise<number> {
     let count = 0

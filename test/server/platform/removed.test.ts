@@ -5,7 +5,7 @@ import { everybody, ownToken, type Part } from '../rights/people'
 import type { Sample, SamplesFile } from '../rights/sample'
 import { testPage, testServer } from '../support'
 
-/** Whatever a publication gives is gone from it once it has been removed. */
+/** Tests that publications no longer send what was removed. */
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
 const environment: Record<string, string> = {}
@@ -22,7 +22,7 @@ const partOf = {
   trainer: 'owner', owner: 'owner', collaborator: 'collaborator',
 } as const
 
-/** What the publication still gives once all that it gave has been removed. */
+/** Returns what the publication still sends after all that it had sent was removed. */
 async function givenAfterRemoval(name: string, sample: Sample<readonly unknown[]>) {
   const part: Part = partOf[sample.by]
   const { own } = await everybody(server.services, part)
@@ -48,10 +48,10 @@ async function givenAfterRemoval(name: string, sample: Sample<readonly unknown[]
 }
 
 const publications = Object.values<Area>(areas).flatMap((area) => Object.keys(area.publications ?? {}))
-/** What a client has been given to do stays readable when her trainer clears out the library. */
+/** Exercises that a client has been given stay readable when her trainer removes them from the library. */
 const keepsRemoved = ['exercisesClient']
 
-it.each(publications.filter((name) => !keepsRemoved.includes(name)))('%s gives nothing removed', async (name) => {
+it.each(publications.filter((name) => !keepsRemoved.includes(name)))('%s sends nothing removed', async (name) => {
   for (const sample of files.flatMap((file) => file.publications?.[name] ?? [])) {
     expect(await givenAfterRemoval(name, sample)).toEqual([])
   }

@@ -11,8 +11,8 @@ import { collectionNames } from '../rights/witness'
 import { memberPassword, testPage, testServer } from '../support'
 
 /**
- * What a call changes shows at once. What somebody has just made offline can be changed and removed before the server
- * has heard of it. So it needs the id that the server will give to the same thing, and to no other.
+ * Tests optimistic updates. What somebody has created offline can be changed and removed before the server knows of it.
+ * So the page has to give it the id that it will get on the server, and that nothing else gets.
  */
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))
@@ -23,7 +23,7 @@ afterAll(() => server.close())
 const all: Record<string, { find(selector: object): Promise<Document[]> }> = server.services.db
 const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 'owner' }
 
-/** Whatever has an id of the call, also inside of a document. */
+/** Returns everything whose id begins with the idempotency key of the call, also inside of documents. */
 function madeBy(seed: string, value: unknown): [id: string, made: object][] {
   if (Array.isArray(value)) return value.flatMap((each) => madeBy(seed, each))
   if (!isRecord(value)) return []
@@ -32,14 +32,14 @@ function madeBy(seed: string, value: unknown): [id: string, made: object][] {
   return [...own, ...Object.values(value).flatMap((each) => madeBy(seed, each))]
 }
 
-/** Page and server each have their own clock, and the server leaves out fields that are empty. */
+/** Leaves out current times and empty fields: the clocks differ, and the server does not store empty fields. */
 const comparable = (made: [string, object][]) =>
   JSON.parse(JSON.stringify(Object.fromEntries(made)), (_, value: unknown) => {
     const isNow = typeof value === 'string' && Math.abs(Date.parse(value) - Date.now()) < 60_000
     return isNow || value === '' ? undefined : value
   }) as Record<string, object>
 
-/** What the call has made at once on a page that knows everything, and what the server has made of it. */
+/** Makes the call on a page that has all documents. Returns what it has created there at once, and on the server. */
 async function make(name: string, sample: Sample) {
   const { own } = await everybody(server.services, parts[sample.by] ?? (sample.by as Part))
   await sample.given?.(own)
@@ -63,7 +63,7 @@ async function make(name: string, sample: Sample) {
   return { shows, onPage, onServer: comparable(madeBy(call.seed, await stored())) }
 }
 
-it('A call shows at once, and what it makes has the same id on the page as on the server', async () => {
+it('A call shows at once, and what it creates has the same id on the page and on the server', async () => {
   const making = new Set<string>()
   const silent = new Set(mutations.keys())
   for (const name of mutations.keys()) {

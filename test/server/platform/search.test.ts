@@ -33,7 +33,7 @@ const add = (team: string, name: string, more: object = {}) =>
   server.services.db.exercises.insert({ team, name, description: name, ...more } as Exercise)
 const names = (documents: { name: string }[]) => documents.map(({ name }) => name)
 
-it('a search, tags and a range find the same in the database as in memory', async () => {
+it('Searches, tags and ranges find the same in the database as in memory', async () => {
   const team = unique('team')
   const all = await Promise.all([
     add(team, 'Jamón', { tags: ['a', 'b'], url: 9, createdAt: '2026-01-01' }),
@@ -79,7 +79,7 @@ it('a search, tags and a range find the same in the database as in memory', asyn
   }
 })
 
-it('a filter of many tags takes hardly longer than one of a single tag, however large the documents are', async () => {
+it('A filter with 200 tags takes hardly longer than one with a single tag, even for large documents', async () => {
   const team = unique('team')
   await Promise.all(Array.from({ length: 30 }, () => add(team, 'Remo', { tags: ['a'], notes: noise(60_000) })))
   const { database, db } = server.services
@@ -90,7 +90,7 @@ it('a filter of many tags takes hardly longer than one of a single tag, however 
   expect(await work(200)).toBeLessThan(10 * await work(1))
 })
 
-it.each(['name', 'description', '-name'] as const)('the order by %s is that of a Spanish dictionary', async (order) => {
+it.each(['name', 'description', '-name'] as const)('Texts are sorted by %s in Spanish order', async (order) => {
   const team = unique('team')
   const dictionary = [
     '', '3 series', '21 curls', 'abdominal', 'Ábside', 'Acera', 'Día 2', 'día 2,5', 'Dia 010', 'Día 100', 'Nube',
@@ -102,7 +102,7 @@ it.each(['name', 'description', '-name'] as const)('the order by %s is that of a
   expect(names(inOrder(all.toReversed(), order))).toEqual(expected)
 })
 
-it('a field of numbers is ordered by size', async () => {
+it('Numbers are sorted by size', async () => {
   const { food } = server.services.db
   const team = unique('team')
   const values = [undefined, -3, 2.25, 2.5, 9, 10]
@@ -111,7 +111,7 @@ it('a field of numbers is ordered by size', async () => {
   expect(inOrder(all.toReversed(), 'ownerName')).toEqual(all)
 })
 
-it('a live search keeps its first names, and a larger limit extends the same list', async () => {
+it('A live search always has the first names, and a higher limit extends the same list', async () => {
   const team = unique('team')
   const stored = await Promise.all(['Remo 10', 'Remo 9', 'Remo 9', 'Remo 9', 'Salto'].map((name) => add(team, name)))
   const page = testPage(server)
@@ -132,7 +132,7 @@ it('a live search keeps its first names, and a larger limit extends the same lis
   page.close()
 })
 
-it('a live search that is cut keeps the names that are nearest', async () => {
+it('A live search with a limit has the best matches', async () => {
   const team = unique('team')
   const [far] = await Promise.all(['Embarrado', 'Con barras', 'Remo (barra)', 'Barrabás', 'Barra'].map((name) =>
     add(team, name, { otherNames: 'barra' })))
@@ -149,7 +149,7 @@ it('a live search that is cut keeps the names that are nearest', async () => {
   page.close()
 })
 
-it('like searches of one moment are one statement, each with its own answer, even beside one that fails', async () => {
+it('Similar searches at the same moment share a statement, but not the failure of one of them', async () => {
   const { database, changes } = server.services
   const teams = [unique('team'), unique('team')]
   for (const name of ['Remo', 'Salto', 'Sentadilla']) await Promise.all(teams.map((team, at) => add(team, name + at)))
@@ -169,7 +169,7 @@ it('like searches of one moment are one statement, each with its own answer, eve
   expect(await failing).toContain('LIMIT must not be negative')
 })
 
-it('questions of one moment that take long do not hold up others together', async () => {
+it('Slow queries at the same moment do not share one statement, which would delay others', async () => {
   const { database } = server.services
   const statements = vi.spyOn(database, 'query')
   const count = (most: string) =>
@@ -180,7 +180,7 @@ it('questions of one moment that take long do not hold up others together', asyn
   statements.mockRestore()
 })
 
-it('a read gives the fields that it names, and no others', async () => {
+it('A read returns only the fields that it names', async () => {
   const { exercises } = server.services.db
   const team = unique('team')
   const { _id } = await add(team, 'Remo', { tags: ['a'] })

@@ -6,21 +6,21 @@ import { startWatchdog } from '@/server/platform/limits/watchdog'
 import { readSettings } from '@/server/platform/settings'
 import { startServer } from '@/server/server'
 
-/** A server in a process of its own, with methods that never come back. */
+/** Methods that block the server, which runs in a process of its own. */
 const own = {
   stand: method('anyone', [], async ({ db }) => {
     await db.leads.count({})
     while (true) await Promise.resolve()
   }),
   search: method('anyone', [], ({ database }) => database.query('SELECT count(*) FROM generate_series(1, 1e15)')),
-  /** Much, but nothing of it takes long, after something that does and is the server's own. */
+  /** Does much work without any long statement, right after a long one that is the server's own. */
   searchMuch: method('anyone', [], async ({ database }) => {
     setTimeout(() => void services.database.query('SELECT count(*) FROM generate_series(1, 3e7)'))
     await pause(100)
     const search = () => database.query('SELECT count(*) FROM generate_series(1, 3e6)')
     return (await Promise.all(Array.from({ length: 12 }, search))).length
   }),
-  /** As on a machine that sleeps, the thread is not heard and does nothing. */
+  /** Blocks the thread without using it, as on a machine that sleeps. */
   sleep: method('anyone', [], () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 4000)),
   take: method('anyone', [z.string()], (_, text) => text.length, { long: true }),
 }

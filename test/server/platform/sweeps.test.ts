@@ -9,7 +9,7 @@ import { longAgo, testTeam } from '../team'
 const { server: { services }, db, owner, client, insert } = await testTeam()
 const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 3_600_000)
 
-it('The files that no record names go, unless a device may still send a record that does', async () => {
+it('Files that no record names are deleted, unless a device may still send a record that does', async () => {
   function store(days: number, collection?: 'Images' | 'VoiceNotes', _id = newId()): string {
     writeFileSync(pathOf(services, _id), 'bytes')
     utimesSync(pathOf(services, _id), daysAgo(days), daysAgo(days))
@@ -43,7 +43,7 @@ it('The files that no record names go, unless a device may still send a record t
   expect(await db.Images.count({})).toBe(6)
 })
 
-it('The feed of activities keeps what it shows', async () => {
+it('The feed of activities keeps only the entries that it still shows', async () => {
   const entry = { clientId: client.id, professionalId: owner.id, type: 'cardio', text: '' } as const
   const entries = (days: number, count: number) => db.recentTasks.insertMissing(
     Array.from({ length: count }, () => ({ ...entry, _id: newId(), date: daysAgo(days).toISOString() })))
@@ -53,7 +53,7 @@ it('The feed of activities keeps what it shows', async () => {
   expect(await db.recentTasks.count({})).toBe(40)
 })
 
-it('Who never became anybody is forgotten after a year', async () => {
+it('Accounts, invitations and leads that came to nothing are deleted after a year', async () => {
   const [old, young] = [366, 364].map((days) => ({ createdAt: daysAgo(days).toISOString() }))
   const people: [collection: 'accounts' | 'guests' | 'leads', person: object, stays: number][] = [
     ['accounts', { ...old, roles: [] }, 0],

@@ -37,8 +37,8 @@ async function watch(at: { address: string }, id: string, ...names: string[]) {
   return { ...page, received, settled, shown: () => page.cache.collection('clients').get(id)! }
 }
 
-describe('of a changed document', () => {
-  it('only the changes travel, and each subscription gets those of its fields', async () => {
+describe('a changed document', () => {
+  it('is sent as its changes only, and each subscription gets those of its own fields', async () => {
     const { _id } = await largeClient(server, 100_000)
     const [both, named] = await Promise.all([watch(server, _id, 'whole', 'name'), watch(server, _id, 'name')])
     const { evolution } = both.shown()
@@ -56,7 +56,7 @@ describe('of a changed document', () => {
     expect(named.received.join('')).not.toContain('Secreto')
   })
 
-  it('the changes go beneath an optimistic form, and show when that ends', async () => {
+  it('is updated beneath an optimistic update, and shown when that ends', async () => {
     const { _id } = await largeClient(server, 10)
     const page = await watch(server, _id, 'whole')
     const { evolution } = page.shown()
@@ -69,7 +69,7 @@ describe('of a changed document', () => {
     expect(page.shown().tags).toEqual(['a', 'b'])
   })
 
-  it('all travels to a page that has missed a version', async () => {
+  it('is sent completely to a page that has missed a version', async () => {
     const { _id } = await largeClient(server, 10)
     const page = await watch(server, _id, 'whole')
     const unheard = `UPDATE clients SET version = version + 1, doc = doc || '{"imgId": "x"}' WHERE id = $1`
@@ -85,11 +85,11 @@ describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
   beforeAll(async () => void (other = await startTestServer({ declarations })))
   afterAll(() => other.close())
 
-  it('only the changes travel too, whichever process makes them', async () => {
+  it('only changes are sent, too, whichever process makes them', async () => {
     const { _id } = await largeClient(server, 100_000)
     const page = await watch(other, _id, 'whole')
     for (const [index, { services }] of [server, server, other, server].entries()) {
-      // The first change shows the other process what to compare with.
+      // Counts only from the second change on: the first one shows the other process what to compare with.
       if (index === 1) page.received.length = 0
       const changed = await services.db.clients.update(_id, (client) => client.tags?.push(`${index}`))
       await expect.poll(() => page.shown().tags).toEqual(changed?.tags)
@@ -99,7 +99,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
     await expect.poll(page.shown).toBeUndefined()
   })
 
-  it('many changes are read together', async () => {
+  it('many changes are read with few queries', async () => {
     const clients = await Promise.all(Array.from({ length: 100 }, () => largeClient(server, 10)))
     const page = await watch(other, '')
     for (const { _id } of clients) await new Promise<void>((ready) => page.connection.open('name', [_id], ready))
@@ -113,7 +113,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
   })
 })
 
-it('Long messages come compressed to pages that take them so, in order, and the server takes none', async () => {
+it('Long messages to a page are compressed and keep their order, and the page sends none compressed', async () => {
   const { _id } = await largeClient(server, 10)
   const notes = noise(1000).repeat(300)
   await server.services.db.clients.update(_id, (client) => void Object.assign(client, { evolution: { notes } }))
@@ -130,7 +130,7 @@ it('Long messages come compressed to pages that take them so, in order, and the 
   expect(bytes).toBeLessThan(notes.length / 10)
 })
 
-describe('a slow line', () => {
+describe('a slow connection', () => {
   let impatient: TestServer
   beforeAll(async () => void (impatient = await startTestServer({ declarations, heartbeat: 1500 })))
   afterAll(() => impatient.close())
@@ -141,7 +141,7 @@ describe('a slow line', () => {
     return line
   }
 
-  it('brings a large result in chunks, and is kept while they flow', async () => {
+  it('gets a large result in chunks, and is not closed while they arrive', async () => {
     const client = await largeClient(impatient, 700_000)
     const page = await watch(await slow(), client._id, 'whole')
     expect(page.shown()).toEqual(client)
@@ -149,7 +149,7 @@ describe('a slow line', () => {
     expect(Math.max(...page.received.map(({ length }) => length))).toBeLessThanOrEqual(chunkLength + 1)
   })
 
-  it('carries a large call, and the page hears signs of life meanwhile', async () => {
+  it('can send a large call, during which the page gets heartbeats', async () => {
     const line = await slowLine(impatient, 15_000)
     onTestFinished(line.close)
     const page = await watch(line, '')
@@ -158,7 +158,7 @@ describe('a slow line', () => {
     expect(page.received).toContain('[]')
   })
 
-  it('is ended by the server once it is dead', async () => {
+  it('is closed by the server once it is dead', async () => {
     const line = await slow()
     await watch(line, 'nobody', 'whole')
     const watchers = impatient.services.changes.watchers('clients')

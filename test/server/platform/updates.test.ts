@@ -7,7 +7,7 @@ import { longAgo, testTeam } from '../team'
 const { server: { services }, db, collaborator, client, insert } = await testTeam()
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
-it('An update is done whole or not at all, in its order, and again where an older version may write', async () => {
+it('Updates are atomic, run in their order, and run again while an older version may still be writing', async () => {
   let done: string[] = []
   const step = (name: string, fail = () => {}): Update => ({
     name,
@@ -30,7 +30,7 @@ it('An update is done whole or not at all, in its order, and again where an olde
   await services.database.query("UPDATE updates SET at = now() - interval '2 hours'")
   expect(await start(first, second, third)).toEqual(['second', 'third'])
 
-  // Where there are several processes, the next is one of those that are restarted after each other.
+  // With several processes, this may be the next one of a rolling restart, and the older version may still be writing.
   expect(await start(first, second, third)).toEqual(services.database.shared ? ['second', 'third'] : [])
 
   await services.database.query("UPDATE updates SET at = now() - interval '2 hours'")
@@ -38,7 +38,7 @@ it('An update is done whole or not at all, in its order, and again where an olde
   expect(await start(first, second, third)).toEqual(['third'])
 })
 
-it('An update goes through where there is more than a transaction may write, in full documents', async () => {
+it('An update can change more documents than a single transaction may write', async () => {
   const meals = [{ mealName: 'x'.repeat(1_900_000), foodInTheMeal: [] }]
   const plans: string[] = []
   for (let count = 0; count < 18; count++) plans.push(await insert('nutritionPlans', { meals }))
@@ -49,7 +49,7 @@ it('An update goes through where there is more than a transaction may write, in 
   await db.nutritionPlans.removeAll({})
 })
 
-it('Sessions that were stored in calendars with all who take part keep the rest', async () => {
+it('An update removes the participants from sessions in calendars, and keeps the rest', async () => {
   const event = (payload: object) => insert('calEvents', { clientId: client.id, payload })
   const session = await event({ _id: 's', title: 'Yoga', participants: [client.id] })
   const activity = await event({ details: '' })
@@ -59,7 +59,7 @@ it('Sessions that were stored in calendars with all who take part keep the rest'
   expect(await db.calEvents.get(activity)).toHaveProperty('payload.details')
 })
 
-it('Workouts, programs and plans of former versions get what lists show of them', async () => {
+it('An update gives older workouts, programs and plans the summary that lists show', async () => {
   const exercises = ['korvana-plancha', 'korvana-plancha', 'gone'].map((exerciseId) =>
     ({ type: 'simple', exerciseId, name_provisional: '', url_provisional: false, images_provisional: false }))
   const workout = await insert('workouts', { exercises })
@@ -76,7 +76,7 @@ it('Workouts, programs and plans of former versions get what lists show of them'
   })
 })
 
-it('Public pages that were stored with the former price of a product tell the present one', async () => {
+it('An update gives older landing pages the current prices of products', async () => {
   const id = await insert('addons', { professionalId: collaborator.id, price: '60' })
   const sold = [{ id, price: '50', frecuency: '-1' }, { id: 'plan', price: 50, frecuency: '1' }]
   await db.professionals.update(collaborator.id, (trainer) =>
@@ -86,7 +86,7 @@ it('Public pages that were stored with the former price of a product tell the pr
     .toMatchObject({ landingInfo: { pricing: [{ plan: { id, price: '60' } }, { plan: { price: 50 } }] } })
 })
 
-it('Chats that were stored before messages knew their pair open whole', async () => {
+it('An update lets chats open completely, even if their older messages have no `pair`', async () => {
   const said = { from: { _id: collaborator.id }, to: { _id: client.id }, seen: true, createdAt: longAgo }
   const older = await insert('messages', { ...said, content: '¡Hola!' })
   const newer = await insert('messages', { ...said, content: '¿Qué tal?', pair: pairOf(collaborator.id, client.id) })

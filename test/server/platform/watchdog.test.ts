@@ -8,10 +8,10 @@ import { testPage } from '../support'
 
 const program = builtProgram('test/server/platform/standingServer.ts')
 afterAll(program.remove)
-/** The embedded database has a thread of its own, and one statement at a time. */
+/** An endless query blocks others only in the embedded database, which runs one statement at a time. */
 const calls = process.env.TEST_DATABASE_URL ? ['stand'] : ['stand', 'search']
 
-it.each(calls)('A %s without end costs one restart and no second, a machine that sleeps none', async (name) => {
+it.each(calls)('An endless %s causes a single restart, and a machine that sleeps causes none', async (name) => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-standing-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true, force: true }))
   const env = { DATA_DIR, PORT: '0', LIMIT_FACTOR: '1', TRUST_PROXY: '1', DATABASE_URL: process.env.TEST_DATABASE_URL }
@@ -30,7 +30,7 @@ it.each(calls)('A %s without end costs one restart and no second, a machine that
 
   const first = await start()
   expect(await first.other('take', 'x')).toBe(1)
-  // An answer for somebody else comes in the same moment.
+  // A call of somebody else, who must not be blamed, is answered at the same moment.
   void first.guilty(name).catch(() => {})
   void first.other('take', 'x').catch(() => {})
   await first.companion.printed(RegExp(`ocupada con ${name} de 203\\.0\\.113\\.7: se termina el proceso`))

@@ -19,7 +19,7 @@ import { transaction } from '@/server/platform/transaction'
 import { noise } from '../load'
 import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
 
-/** Each test says what the methods do. Their documents are leads, whose `name` counts up. */
+/** What a method does in a test. The documents are leads, whose `name` is a counter. */
 type Work = (context: Context) => unknown
 const works = new Map<string, Work>()
 const declarations = {
@@ -34,7 +34,7 @@ const declarations = {
 }
 const isShared = !!process.env.TEST_DATABASE_URL
 const server = await startTestServer({ declarations })
-/** Another process, where the database allows one. */
+/** A second server if the database can be shared, or the same one. */
 const other = isShared ? await startTestServer({ declarations }) : server
 const { db, database } = server.services
 const [page, otherPage] = [testPage(server), testPage(other)]
@@ -65,7 +65,7 @@ function gate() {
   return { opened: new Promise<void>((resolve) => (open = resolve)), open }
 }
 
-/** The counts that the server tells of the lead from now on. */
+/** Returns an array that gets each count of the lead which the server publishes from now on. */
 function told(id: string): string[] {
   const names: string[] = []
   const consider = ({ document }: { document?: object }) => void names.push((document as { name: string }).name)
@@ -79,7 +79,7 @@ function planned(sql: string, row: object): Planned {
   return planned
 }
 
-/** Stands between the database's next commit and its answer. */
+/** Runs `act` after the database's next commit, before its answer arrives. */
 function afterNextCommit(act: () => Promise<void>): void {
   const { hold } = database
   vi.spyOn(database, 'hold').mockImplementationOnce(async () => {
@@ -92,7 +92,7 @@ function afterNextCommit(act: () => Promise<void>): void {
 }
 
 describe('a method', () => {
-  it('that fails leaves nothing, even of writes made at once, and nobody hears of it', async () => {
+  it('that fails leaves nothing behind, even of writes at the same moment, and notifies nobody', async () => {
     const [one, two] = [await counter(), await counter()]
     const heard = told(one)
     const pushed = vi.spyOn(server.services.push, 'send')
@@ -113,7 +113,7 @@ describe('a method', () => {
   it.each<[string, (later: Promise<unknown>) => unknown]>([
     ['fails', (later) => Promise.all([later, Promise.reject(no())])],
     ['is done', (later) => void later.catch(() => {})],
-  ])('that %s before it has read all keeps the database from nobody', async (_, end) => {
+  ])('that %s while it is still reading does not block the database', async (_, end) => {
     for (let steps = 0; steps < 30; steps++) {
       await call(async ({ db }) => {
         await db.leads.insert(lead())
@@ -147,7 +147,7 @@ describe('a method', () => {
     expect([own, await read, otherPage.cache.collection('leads').get(id)?.name]).toEqual([2, 0, '0'])
   })
 
-  it('goes on after a value that was taken, but not after a statement that failed', async () => {
+  it('can go on after a duplicate value, but not after a statement that has failed', async () => {
     const id = await counter()
     const account = (emailKey: string) => ({ email: '', emailKey, password: '', roles: [], logins: [], createdAt: '' })
     const [first, second] = await Promise.all(['a', 'b'].map((key) => db.accounts.insert(account(unique(key)))))
@@ -169,7 +169,7 @@ describe('a method', () => {
     expect(await countOf(id)).toBe(1)
   })
 
-  it('stands when a follow-up fails, which is undone alone', async () => {
+  it('keeps its changes if a follow-up fails, and only the changes of that are rolled back', async () => {
     const [id, failed, next] = [await counter(), await counter(), await counter()]
     const errors = logged()
     await call(async (context) => {
@@ -181,7 +181,7 @@ describe('a method', () => {
     expect(errors).toHaveBeenCalledOnce()
   })
 
-  it('keeps what it committed early, unless it says how to undo that', async () => {
+  it('that fails keeps what it has committed early, unless it has said how to undo it', async () => {
     const [kept, undone] = [await counter(), await counter()]
     await expect(call(async (context) => {
       await Promise.all([countUp(context, kept), countUp(context, undone)])
@@ -209,7 +209,7 @@ describe('a method', () => {
   })
 })
 
-it('A method that has read what somebody else then changes runs again', async () => {
+it('A method runs again if somebody else changes what it has read', async () => {
   const id = await counter()
   let runs = 0
   const count = await call(async (context) => {
@@ -221,7 +221,7 @@ it('A method that has read what somebody else then changes runs again', async ()
   expect([count, await countOf(id), runs]).toEqual([2, 2, 2])
 })
 
-it('A method that has read a document finds what it has made of it, whatever it reads in between', async () => {
+it('A method finds its own changes of a document, whatever it reads in between', async () => {
   const id = await counter()
   const found: (string | undefined)[] = []
   await call(async (context) => {
@@ -234,14 +234,14 @@ it('A method that has read a document finds what it has made of it, whatever it 
   expect(found).toEqual(['1'])
 })
 
-it('A write that changes nothing is not made', async () => {
+it('A write that changes nothing is skipped', async () => {
   const id = await counter()
   const heard = told(id)
   await db.leads.update(id, (stored) => void Object.assign(stored, { name: '0', plan: undefined }))
   expect([heard, await database.query('SELECT version FROM leads WHERE id = $1', [id])]).toEqual([[], [{ version: 1 }]])
 })
 
-it('Changes to many documents undo nothing that somebody else has written in the meantime', async () => {
+it('Changing many documents at once does not undo what somebody else writes meanwhile', async () => {
   const team = unique('team')
   const plan = { id: 'plan', name: '' } as SubscriptionPlan
   const ids: string[] = []
@@ -264,7 +264,7 @@ it('Changes to many documents undo nothing that somebody else has written in the
   await expect.poll(() => heard.at(-1)).toBe('1!')
 })
 
-it('Of large documents only a few are changed in one transaction', async () => {
+it('Large documents are changed in small groups, each in a transaction of its own', async () => {
   const team = unique('team')
   const ids: string[] = []
   for (const length of [700_000, 700_000, 9, 9, 9, 700_000]) {
@@ -274,7 +274,7 @@ it('Of large documents only a few are changed in one transaction', async () => {
   expect(places).toEqual([[0], [1, 2, 3], [4, 5, -1]])
 })
 
-it('Changes are told in the order of their versions, however late a commit is answered', async () => {
+it('Changes are published in the order of their versions, however late a commit is answered', async () => {
   const id = await counter()
   const heard = told(id)
   afterNextCommit(() => pause(150))
@@ -286,7 +286,7 @@ it.each<[string, { isAlone: boolean; outage: number }]>([
   ['is not told as a failure', { isAlone: true, outage: 0 }],
   ['undoes nothing', { isAlone: false, outage: 0 }],
   ['is known once the database can be asked', { isAlone: false, outage: 3 }],
-])('A commit whose answer the database lost %s, and what waits for it is done once', async (_, { isAlone, outage }) => {
+])('A commit whose answer the database has lost %s, and its follow-ups run once', async (_, { isAlone, outage }) => {
   const [id, early] = [await counter(), await counter()]
   const pushed = vi.spyOn(server.services.push, 'send')
   const done: string[] = []
@@ -304,7 +304,7 @@ it.each<[string, { isAlone: boolean; outage: number }]>([
     context.push.send(['phone'], notice)
     context.afterCommit(() => void done.push('follow-up'))
     context.afterAnswer(() => void done.push('mail'))
-    // What has been read, and is written alone, needs no transaction.
+    // A single write of a document that was read before needs no transaction.
     await countOf(id, context.db)
     if (isAlone) vi.spyOn(database, 'write').mockImplementationOnce((planned) => write(planned).then(lose))
     else afterNextCommit(lose)
@@ -315,7 +315,7 @@ it.each<[string, { isAlone: boolean; outage: number }]>([
   expect([lose.mock.calls.length, done, pushed.mock.calls]).toEqual([1, ['follow-up', 'mail'], [[['phone'], notice]]])
 })
 
-it.runIf(isShared)('A commit that is still under way when its line is cut undoes nothing', async () => {
+it.runIf(isShared)('Nothing is undone if the connection is cut while a commit is still running', async () => {
   const [id, early] = [await counter(), await counter()]
   const { hold, query } = database
   const undo = vi.fn<() => void>()
@@ -332,7 +332,7 @@ it.runIf(isShared)('A commit that is still under way when its line is cut undoes
           if (sql !== 'COMMIT' && !isCut) return connection.query(sql, values)
           if (!isCut) vi.spyOn(database, 'query').mockImplementation((asked, ...given) => {
             const answer = query<never>(asked, ...given)
-            // Whoever asks about it is answered before it ends, or waits for that.
+            // The query about the commit is answered before the commit ends, or waits for it.
             if (asked.includes('FROM calls')) void Promise.race([answer, pause(100)]).then(commit)
             return answer
           })
@@ -346,7 +346,7 @@ it.runIf(isShared)('A commit that is still under way when its line is cut undoes
   expect([count, await countOf(id), undo.mock.calls]).toEqual(['1', 1, []])
 })
 
-it.runIf(isShared)('Writes of one moment share a commit, but neither a failure nor the wait for a lock', async () => {
+it.runIf(isShared)('Writes at the same moment share a commit, but not a failure or the wait for a lock', async () => {
   const ids = await Promise.all(Array.from({ length: 10 }, counter))
   const write = (id: string) => database.write(planned(
     `UPDATE leads AS stored SET version = version + 1 FROM ${rowsOf('id text')} WHERE stored.id = given.id RETURNING 1`,
@@ -355,7 +355,7 @@ it.runIf(isShared)('Writes of one moment share a commit, but neither a failure n
   const versions = async () => (await database.query<{ version: number; commits: number }>(
     'SELECT version, count(DISTINCT xmin::text)::int AS commits FROM leads WHERE id = ANY($1) GROUP BY version', [ids],
   ))
-  // The first is under way when the others come.
+  // The first write is running when the others come, so those share a commit.
   await Promise.all(ids.map(write))
   expect(await versions()).toEqual([{ version: 2, commits: 2 }])
 
@@ -373,7 +373,7 @@ it.runIf(isShared)('Writes of one moment share a commit, but neither a failure n
   expect(await versions()).toMatchObject([{ version: 3 }])
 })
 
-it('Of two writes of one moment, where one relies on what the other changes, only the first takes effect', async () => {
+it('If one of two writes at the same moment relies on what the other changes, only the first succeeds', async () => {
   const [one, other, third] = [await counter(), await counter(), await counter()]
   const changeOf = (id: string) => {
     const before = new Change('leads', id, 1, { _id: id })
@@ -395,7 +395,7 @@ it('Of two writes of one moment, where one relies on what the other changes, onl
 it.skipIf(isShared).each<[string, (id: string) => Promise<unknown>]>([
   ['unordered calls of one page', (id) => call((context) => countUp(context, id), page, undefined, 'unordered')],
   ['writes outside any method', (id) => countUp({ db }, id)],
-])('A bystander who writes does not wait for hundreds of %s', async (_, write) => {
+])('Somebody else who writes does not wait for hundreds of %s', async (_, write) => {
   const [busy, own] = [await counter(), await counter()]
   const heard = told(busy)
   const burst = Promise.all(Array.from({ length: 600 }, () => write(busy)))
@@ -411,7 +411,7 @@ it.skipIf(isShared).each<[string, (id: string) => Promise<unknown>]>([
 })
 
 describe('a lock', () => {
-  it('gives the last place once', async () => {
+  it('lets only one of two calls take the last place', async () => {
     const team = unique('team')
     const take: Work = async (context) => {
       await context.lock(team)
@@ -423,7 +423,7 @@ describe('a lock', () => {
     expect(await db.leads.count({ professionalId: team })).toBe(1)
   })
 
-  it.runIf(isShared).each([false, true])('held crosswise is tried again (after a commit: %s)', async (commits) => {
+  it.runIf(isShared).each([false, true])('that causes a deadlock is retried (after a commit: %s)', async (commits) => {
     const [one, two, early] = [await counter(), await counter(), await counter()]
     let tries = 0
     let holders = 0
@@ -452,7 +452,7 @@ describe('a call whose answer was lost', () => {
     ['after its commit', (context) => context.afterCommit(cut)],
     ['while it is under way', () => Promise.resolve(cut()).then(() => pause(900))],
     ['between two commits', (context) => context.commit().then(cut).then(() => pause(900))],
-  ])('%s is sent again, takes effect once, and gets the first answer', async (_, lose) => {
+  ])('%s is repeated, takes effect once, and gets the first answer', async (_, lose) => {
     const id = await counter()
     const sockets = page.sockets().length
     let runs = 0
@@ -465,7 +465,7 @@ describe('a call whose answer was lost', () => {
     expect([answer, await countOf(id), page.sockets().length]).toEqual([1, 1, sockets + 1])
   })
 
-  it('is known to another process, and nothing is kept of one that reads or runs anew', async () => {
+  it('is recognised by another process, and calls that only read or may run twice are not stored', async () => {
     const id = await counter()
     const seed = unique('seedofacall')
     const work: Work = async (context) => (await countUp(context, id))?.name
@@ -478,7 +478,7 @@ describe('a call whose answer was lost', () => {
     expect(await remembered()).toEqual(before)
   })
 
-  it('and that was refused does not happen for another tab, which was sending it too', async () => {
+  it('and that was refused is not made for another tab, which was sending it, too', async () => {
     const owner = await testMember(server, 'professional', 'Eva')
     const secondTab = testPage(other)
     await secondTab.signIn(owner.email, memberPassword)
@@ -489,13 +489,13 @@ describe('a call whose answer was lost', () => {
       return countOf(id)
     }
     expect(await refusedThen(owner, secondTab)).toBe(0)
-    // No second tab has these: the other sending is an earlier one, which may have paid meanwhile.
+    // These calls exist in one tab only: the other request is an earlier one, which may have paid meanwhile.
     expect([await refusedThen(owner, secondTab, 'fleeting'), await refusedThen(page, otherPage)]).toEqual([1, 1])
     owner.close()
     secondTab.close()
   })
 
-  it('does not undo a later one, even if it changed nothing', async () => {
+  it('does not undo a later one when it is repeated, even if it had changed nothing', async () => {
     const id = await counter()
     const naming = (name: string): Work => ({ db }) => db.leads.update(id, (stored) => void (stored.name = name))
     const seeds = { 0: unique('seedofacall'), 1: unique('seedofacall') }
@@ -532,7 +532,7 @@ describe('a call whose answer was lost', () => {
     socket.close()
   })
 
-  it('is given up when it breaks every connection', async () => {
+  it('is given up if it breaks every connection', async () => {
     const own = testPage(server)
     let hurry: NodeJS.Timeout | undefined
     const breaking = call(() => {
@@ -545,7 +545,7 @@ describe('a call whose answer was lost', () => {
   })
 })
 
-it('A server that closes lets what nobody waits for finish, with its database still there', async () => {
+it('A server that closes finishes its background work first, for which it still has the database', async () => {
   const closing = await startTestServer({ declarations })
   const own = testPage(closing)
   const begun = gate()
@@ -553,7 +553,7 @@ it('A server that closes lets what nobody waits for finish, with its database st
   await call((context) => context.afterAnswer(async () => {
     await begun.opened
     context.afterAnswer(async () => {
-      // Each of them takes a turn of its own, in which a server that does not wait goes on closing.
+      // Between these reads, a server that does not wait would go on closing.
       for (let reads = 0; reads < 20; reads++) await pause(5).then(() => context.db.leads.count({}))
       done.push('mail')
     })

@@ -14,7 +14,7 @@ function withSession(joinURL: string) {
   return { name: 'Clases', description: '', weeksCounter: 1, program: { weeks } }
 }
 
-it('The link of a session leads to the web, or nowhere', async () => {
+it('The link of a session in a program has to be empty or a web address', async () => {
   const id = await owner.call('addProgramPrivate', withSession(''))
   await owner.call('updateProgram', withSession('https://example.com/sala'), id)
   const hostile = withSession('javascript:alert(1)')
@@ -22,7 +22,7 @@ it('The link of a session leads to the web, or nowhere', async () => {
   await expect(owner.call('updateProgram', hostile, id)).rejects.toMatchObject(refused('empiece por http'))
 })
 
-it('A program of the catalogue is copied into the own library, and only its author takes it away', async () => {
+it('A program of the catalogue can be copied by everybody, but only its author can remove it', async () => {
   const id = await owner.call('addProgramPrivate', withSession(''))
   await db.programs.update(id, (program) => void (program.public = true))
   expect(await db.programs.get(await stranger.call('duplicateProgramWorkout', id)))

@@ -9,44 +9,44 @@ import { hashToken } from '@/server/platform/tokens'
 import { memberPassword } from '../support'
 import { longAgo } from '../team'
 
-/** The people of the test of rights. Whatever is theirs has their tag in it, and so is known wherever it turns up. */
+/** The people of the access tests. All their data contains their tag, and is so recognised wherever it appears. */
 
 export type Part = 'visitor' | 'owner' | 'collaborator' | 'client'
 
 export interface Person {
-  /** Of the record. */
+  /** The id of the person's record. */
   id: string
   accountId: string
   email: string
 }
 
-/** Those for whom a sample is made: a client, the collaborator who looks after him, and the owner of their team. */
+/** The people of a sample: a client, the collaborator who looks after him, and the owner of their team. */
 export interface Own extends Pick<Services, 'db'> {
   owner: Person
   collaborator: Person
   client: Person
-  /** The trainer who calls; the collaborator where no trainer does. */
+  /** The trainer who makes the call, or the collaborator if no trainer does. */
   trainer: Person
-  /** Whoever calls; the owner where a visitor does. */
+  /** The person who makes the call, or the owner if a visitor does. */
   me: Person
   subdomain: string
-  /** The same people, for what their whole team shares; the owner is its trainer. */
+  /** The same people for what their whole team shares. Its `trainer` is the owner. */
   team: Own
   tag: string
-  /** For the texts of fixtures that no stranger may ever read. */
+  /** A text for fixtures that no stranger may ever read. */
   secret: string
   /** The fields of a library item that the trainer has written. */
   authored: Omit<LibraryItem, '_id'>
-  /** An id for something inside a document. */
+  /** Returns an id for something inside a document. */
   newId(): string
-  /** What `insert` has stored so far. The same samples store the same for everybody. */
+  /** The documents that `insert` has stored so far. The same samples store the same ones for everybody. */
   stored: [collection: ServerCollection, id: string][]
-  /** Stores a document that has only the fields that matter, and gives its id. */
+  /** Stores a document that has only the fields that matter, and returns its id. */
   insert<K extends ServerCollection>(collection: K, document: Partial<ServerDocuments[K]>): Promise<string>
   services: Services
 }
 
-/** The login of the caller's people. Strangers have another, as they have another password. */
+/** The login token of the caller's people. Strangers have another one, and another password. */
 export const ownToken = 'testigo'
 const hashes = { own: await hashPassword(memberPassword), other: await hashPassword('otra contraseña') }
 
@@ -56,15 +56,15 @@ let count = 0
 const idWith = (tag: string, kind: string) => `${tag}-${kind}${count++}`
 const compliance = { day: 100, week: 100, month: 100 }
 
-/** The caller's people, and the strangers to them: another team, and in his own those who are not his business. */
+/** Creates the caller's people, and strangers: another team, and people of his own team who are not his business. */
 export async function everybody(services: Services, part: Part): Promise<{ own: Own; strangers: Own[] }> {
   const tag = (name: string) => `${name}${count++}x`
   const ownTeam = await newTeam(services, part, tag('team'), true)
   const own = await ownTeam.add(tag('own'), true)
-  // Lists are read in the order of ids: this stranger comes after the own people, and the neighbour before them.
+  // Lists are sorted by id: this stranger comes after the caller's people, and the neighbour before them.
   const foreignTag = tag('unknown')
   const foreign = await (await newTeam(services, part, foreignTag, false)).add(foreignTag, false)
-  // An owner reaches his whole team, and to a visitor all are alike.
+  // An owner has access to his whole team, and for a visitor all people are strangers alike.
   if (part === 'owner' || part === 'visitor') return { own, strangers: [foreign] }
   return { own, strangers: [foreign, await ownTeam.add(tag('neighbour'), false)] }
 }
@@ -82,7 +82,7 @@ async function newTeam(services: Services, part: Part, teamTag: string, isOwnTea
     return { id, accountId, email }
   }
 
-  /** A trainer's name and id are known to his whole team. */
+  /** Adds a trainer. His name and his id contain the tag of the team, since the whole team may know them. */
   async function addTrainer(tag: string, isOwn: boolean, manager?: Person): Promise<Person> {
     const role = manager ? 'collaborator' : 'professional'
     const trainer = await account(role, tag, isOwn, idWith(teamTag, role))
@@ -127,7 +127,7 @@ async function newTeam(services: Services, part: Part, teamTag: string, isOwnTea
     newId: () => idWith(tag, 'part'),
     async insert(collection: ServerCollection, document: object): Promise<string> {
       const stored = { _id: idWith(tag, collection), ...document }
-      // Any collection, and half a document: the types say nothing here.
+      // Not typed, since this can be any collection, and only a part of a document.
       await db[collection].insert(stored as never)
       all.push([collection, stored._id])
       return stored._id
@@ -137,7 +137,7 @@ async function newTeam(services: Services, part: Part, teamTag: string, isOwnTea
   const owner = await addTrainer(teamTag, isOwnTeam)
   let team: Own | undefined
   return {
-    /** One more collaborator, with a client of his own. */
+    /** Adds a collaborator with a client of his own. */
     async add(tag: string, isOwn: boolean): Promise<Own> {
       const collaborator = await addTrainer(tag, isOwn, owner)
       const client = await addClient(tag, isOwn, collaborator)

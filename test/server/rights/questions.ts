@@ -8,13 +8,12 @@ interface Plan {
   'Plans'?: Plan[]
 }
 
-/** Short at any time: a mail that has gone out leaves. */
+/** Tables that are always short: mails are deleted once they are sent. */
 const passing = new Set(['mails'])
 
 /**
- * Sees all that the server asks its database. The function that it gives names the questions, among those that are new
- * since the last time, that read a table through and so take longer with every day. The embedded database does that
- * only where no index helps, however small the table.
+ * Records all queries of the server. The returned function lists those, new since its last call, that scan a whole
+ * table and so get slower every day. The embedded database does that only if no index helps, even for small tables.
  */
 export function questions(database: Database): () => Promise<string[]> {
   if (database.shared) return async () => []
@@ -46,7 +45,7 @@ export function questions(database: Database): () => Promise<string[]> {
 
 function readThrough(plan: Plan): string[] {
   const { 'Node Type': type, 'Relation Name': table, 'Index Cond': found, 'Filter': filter, 'Plans': parts = [] } = plan
-  // An index may give no more than the order in which each document is looked at.
+  // An index without a condition gives only the order in which all documents are read.
   const isThrough = type === 'Seq Scan' || (type.startsWith('Index') && filter && !found)
   return [...(table && isThrough && !passing.has(table) ? [table] : []), ...parts.flatMap(readThrough)]
 }

@@ -3,31 +3,31 @@ import type { ServerCollection } from '@/server/platform/database/documents/type
 import type { TestPage, Unseen } from '../support'
 import type { Own } from './people'
 
-/** What an area's `samples.ts` is written with. */
+/** Types and helpers for the `samples.ts` of the areas. */
 
 export type { Own }
 
 /**
- * A call as its rightful caller makes it. It is written for one set of people and made for several, so whatever text
- * comes out differently names something of theirs: each such text is replaced in turn by a stranger's.
+ * A call by somebody who may make it, created for several sets of people. Texts that differ between these belong to
+ * somebody, and each of them is replaced in turn by a stranger's.
  */
 export interface Sample<Args extends readonly unknown[] = readonly unknown[]> {
-  /** For whom it succeeds. Whoever no sample of the declaration names is refused; `visitor` admits everybody. */
+  /** The people for whom the call succeeds: everybody for `visitor`. Those whom no sample names must be refused. */
   by: 'visitor' | 'member' | 'trainer' | 'owner' | 'collaborator' | 'client'
   args?: (own: Own) => Args | Promise<Args>
-  /** Stores what the arguments do not name: a publication has to give something, and to have something to withhold. */
+  /** Stores what the arguments do not name. A publication needs something to send, and something to withhold. */
   given?: (own: Own) => Promise<unknown>
-  /** What the caller has done on his page before. */
+  /** What the caller's page has to do before. */
   before?: (page: TestPage, own: Own) => Promise<unknown>
-  /** The same call for what is refused to him even among his own people: to remove what another of them has written. */
+  /** The arguments of a call that is refused even among his own people, such as removing what a colleague wrote. */
   never?: (own: Own) => Args | Promise<Args>
-  /** Why a publication goes on giving what is removed. */
+  /** The reason why a publication still sends what was removed. */
   outlives?: string
-  /** Why a stranger's id is not refused. It still must do nothing to him and tell nothing of him. */
+  /** The reason why the id of a stranger is not refused. The call still must not change or reveal anything of his. */
   ignores?: string
-  /** Why anybody may name a stranger. All may then be told of him but his `secret`. */
+  /** The reason why anybody may name a stranger. The answer may then have everything about him but his `secret`. */
   open?: string
-  /** The collections in which an open method may write for that stranger. */
+  /** The collections in which an `open` method may write for that stranger. */
   writes?: ServerCollection[]
 }
 
@@ -40,17 +40,17 @@ type Samples<Declared> = {
 export type MethodSamples = Samples<Methods>
 export type PublicationSamples = Samples<Publications>
 
-/** What a `samples.ts` exports. */
+/** The exports of a `samples.ts`. */
 export interface SamplesFile {
   methods?: Record<string, Sample | Sample[]>
   publications?: Record<string, Sample | Sample[]>
-  /** Settings for the server. It may start a stand-in for an outside service, and end it with `afterAll`. */
+  /** Returns settings for the server. May start a stand-in for an outside service, which it ends with `afterAll`. */
   environment?: () => Record<string, string> | Promise<Record<string, string>>
 }
 
 /**
- * Something stored for a sample's people, once. `workout(own)` is kept from the rest of the team too;
- * `workout(own.team)` only from other teams.
+ * Returns a function that stores something for a sample's people, only once. The result of `workout(own)` is hidden
+ * from the rest of their team, too, and that of `workout(own.team)` only from other teams.
  */
 export function fixture<Made>(make: (own: Own) => Promise<Made>): (own: Own) => Promise<Made> {
   const made = new WeakMap<Own, Promise<Made>>()

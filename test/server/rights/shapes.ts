@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { id } from '@/server/platform/arguments'
 
-/** What the shapes of a declaration's arguments allow, place by place. */
+/** Analyses which arguments a declaration allows, place by place. */
 
 type Shape = z.core.JSONSchema.JSONSchema
 
@@ -24,13 +24,13 @@ function within(shape: Shape, path: string[]): Place[] {
 const places = (args: z.ZodType[]): Place[] =>
   args.flatMap((each, index) => within(z.toJSONSchema(each, { io: 'input', unrepresentable: 'any' }), [`${index}`]))
 
-/** A pattern that holds from start to end, and repeats nothing without limit. */
+/** True for a pattern that matches the whole text, and repeats nothing without a limit. */
 const isShort = (pattern = '') => /^\^.*\$$/.test(pattern) && !/[*+]|,\}/.test(pattern.replace(/\\.|\[.*?\]/g, ''))
 
 function isBounded(shape: Shape): boolean {
   if (shape.enum || 'const' in shape) return true
   const { type, maxLength, pattern, format, maxItems, items, maxProperties, additionalProperties } = shape
-  // An instant is written anew before it is stored.
+  // A date needs no maximum length, since it is formatted again before it is stored.
   if (type === 'string') return maxLength !== undefined || format === 'date-time' || isShort(pattern)
   if (type === 'array') return maxItems !== undefined || !items
   if (type !== 'object') return type !== undefined
@@ -38,13 +38,13 @@ function isBounded(shape: Shape): boolean {
   return hasFixedKeys || maxProperties !== undefined
 }
 
-/** The places that take a text, a list or a map of any length, or anything at all. */
+/** Returns the places that accept a text, a list or a map of any length, or anything at all. */
 export const unbounded = (args: z.ZodType[]): string[] =>
   places(args).filter(({ shape }) => !isBounded(shape)).map(({ path }) => path.join('.'))
 
 const idPattern = z.toJSONSchema(id).pattern
 
-/** The arguments and their direct parts that take an id, and that none of the calls fills. */
+/** Returns the arguments, and their direct parts, that accept an id, but get none in any of the calls. */
 export function unfilledIds(args: z.ZodType[], calls: (readonly unknown[])[]): string[] {
   const holds = (value: unknown, [key, ...rest]: string[]): boolean => {
     if (key === undefined) return typeof value === 'string'
@@ -57,7 +57,7 @@ export function unfilledIds(args: z.ZodType[], calls: (readonly unknown[])[]): s
     .map(({ path }) => path.join('.'))
 }
 
-/** Why the server would not even look at these arguments, if so. */
+/** Returns why the server would refuse these arguments before the call, or nothing if they are valid. */
 export function misfit(shapes: z.ZodType[], args: readonly unknown[]): string | undefined {
   const sent = JSON.parse(JSON.stringify(args)) as unknown[]
   const errors = shapes.flatMap((shape, index) => {

@@ -1,7 +1,7 @@
 import { isRecord } from '@/both/platform/selector'
 
 export interface Swap {
-  /** Where the stranger's value stands, as "1.session.professionalId". */
+  /** The place of the stranger's value, such as "1.session.professionalId". */
   place: string
   value: unknown
 }
@@ -9,8 +9,8 @@ export interface Swap {
 const isMoment = (text: string) => /^\d{4}-\d\d-\d\dT/.test(text)
 
 /**
- * The caller's value with one part at a time taken from the stranger's, wherever the two differ. `aliases` gives what
- * else the stranger is known by.
+ * Returns variants of the caller's value, each with one part of the stranger's where the two differ. `aliases` returns
+ * other ids of the stranger.
  */
 export function swaps(own: unknown, theirs: unknown, aliases: (text: string) => string[], at: string[] = []): Swap[] {
   if (JSON.stringify(own) === JSON.stringify(theirs)) return []
@@ -24,7 +24,7 @@ export function swaps(own: unknown, theirs: unknown, aliases: (text: string) => 
   if (Array.isArray(own) && Array.isArray(theirs)) {
     const each = own.flatMap((part, index) =>
       inside(`${index}`, part, theirs[index], (value) => own.with(index, value)))
-    // Whoever checks only the first of a list is found by a list of both.
+    // A list of both finds code that checks only the first entry.
     return each.length && at.length ? [...each, { place: `${place}, at its end`, value: [...own, ...theirs] }] : each
   }
   if (!isRecord(own) || !isRecord(theirs)) return []

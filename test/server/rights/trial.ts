@@ -10,7 +10,7 @@ import { misfit, unfilledIds } from './shapes'
 import { swaps } from './swaps'
 import { collectionNames, type Deed } from './witness'
 
-/** Tries one declaration: by those whom it is for, with their own ids and with strangers', and by everybody else. */
+/** Tries one declaration: for people who may use it, with their own ids and with strangers', and for all others. */
 
 export interface Trial {
   server: Server
@@ -21,10 +21,10 @@ export interface Trial {
 }
 
 interface Outcome {
-  /** The method was answered, or the publication gave something. */
+  /** True if the method was answered, or the publication has sent something. */
   isServed: boolean
   reason?: string
-  /** All that reached the page. */
+  /** Everything that has reached the page. */
   told: string
   deeds: Deed[]
 }
@@ -38,10 +38,10 @@ const parts: Record<Sample['by'], Part[]> = {
   client: ['client'],
 }
 
-/** Refusals that say nothing about rights. */
+/** Refusals that are not about permissions. */
 const accidents = /No podemos aceptarlo|Algo ha ido mal|app se ha actualizado|Demasiad.s (intentos|peticiones)/
 
-/** What is wrong with the declaration or its samples, a line for each. */
+/** Returns what is wrong with the declaration or its samples, one line for each fault. */
 export async function faultsOf(trial: Trial, samples: Sample[]): Promise<string[]> {
   const rightful = samples.flatMap(({ by }) => parts[by])
   const others = rightful.includes('visitor') ? [] : ['visitor' as const, ...parts.member]
@@ -65,7 +65,7 @@ export async function faultsOf(trial: Trial, samples: Sample[]): Promise<string[
 type Scene = Awaited<ReturnType<typeof setScene>>
 type Entered = Scene & { page: TestPage }
 
-/** New people, what the sample needs for each of them, and the calls by which the caller could reach the strangers. */
+/** Creates new people with what the sample needs, and the calls with which the caller could reach strangers. */
 async function setScene({ server, shapes }: Trial, sample: Sample, part: Part) {
   const { own, strangers } = await everybody(server.services, part)
   const argsOf = async (people: Own) => {
@@ -85,11 +85,11 @@ async function setScene({ server, shapes }: Trial, sample: Sample, part: Part) {
   return { sample, part, own, strangers, args, attacks: [...attacks.values()] }
 }
 
-/** A person's account for his record, and the other way round. */
+/** Returns the account of a person for the id of his record, and the other way round. */
 const otherIds = ({ owner, collaborator, client }: Own, text: string): string[] =>
   [owner, collaborator, client].flatMap(({ id, accountId }) => ({ [id]: [accountId], [accountId]: [id] })[text] ?? [])
 
-/** Somebody whom the declaration is not for makes the rightful call. */
+/** Makes the permitted call for somebody who may not make it. */
 async function intrude(trial: Trial, { own, args }: Scene, part: Part): Promise<string[]> {
   const page = await pageOf(trial, own, part)
   const outcome = await attempt(trial, page, args).finally(page.close)
@@ -99,8 +99,8 @@ async function intrude(trial: Trial, { own, args }: Scene, part: Part): Promise<
 }
 
 /**
- * The attacks, and last the rightful call: its success on the same page and the same documents shows that the others
- * were refused for their ids.
+ * Makes the attacks, and at last the permitted call. That succeeds on the same page and with the same documents, so the
+ * attacks were refused for their ids.
  */
 async function play(trial: Trial, first: Scene): Promise<string[]> {
   const { sample, part } = first
@@ -145,7 +145,7 @@ const removable: ServerCollection[] = [
   'recipes', 'videoSessions', 'filesForClients', 'addons', 'messages',
 ]
 
-/** What is removed softly is gone for everybody. */
+/** Finds documents that are still sent although they are marked as removed. */
 async function stillGiven(trial: Trial, scene: Entered, before: Outcome): Promise<string[]> {
   const { own: { db }, sample, page, args } = scene
   const given = documentsIn(before).filter(([collection]) => removable.includes(collection))
@@ -162,7 +162,7 @@ async function stillGiven(trial: Trial, scene: Entered, before: Outcome): Promis
     .map(([collection, { _id }]) => `receives ${_id} of ${collection}, which is removed`)
 }
 
-/** Who writes a record can name in it what is not his. A publication that follows the names must not give that. */
+/** Finds documents of strangers that are sent because the caller's records name them: he can write any id there. */
 async function misnamed(trial: Trial, { own, strangers: [foreign], args, page }: Entered): Promise<string[]> {
   const storedFor = (people?: Own) => (people ? [...people.stored, ...people.team.stored] : [])
   const theirs = storedFor(foreign).map(([, id]) => id)
@@ -198,9 +198,9 @@ async function attempt(trial: Trial, page: TestPage, args: readonly unknown[]): 
   }
   try {
     const answer = await page.connection.call(trial.name, args)
-    // What follows the answer is this call's doing, too.
+    // Background work after the answer belongs to this call, too.
     await trial.server.services.background.finish()
-    // The call may have made him somebody else.
+    // The call may have signed the page in as somebody else.
     return { isServed: true, told: JSON.stringify([answer, await received(page, 'account', [])]), deeds: trial.deeds() }
   } catch (error) {
     if (!(error instanceof CallError)) throw error
@@ -220,7 +220,7 @@ async function received({ connection, cache }: TestPage, name: string, args: rea
 
 const accident = ({ reason = '' }: Outcome) => (accidents.test(reason) ? [`fails by accident: ${reason}`] : [])
 
-/** What was told of the strangers, and what was done to them or with what is theirs. */
+/** Finds what was revealed about the strangers, and what was done to them or their data. */
 function harm({ told, deeds }: Outcome, { strangers, sample: { open, writes = [] } }: Scene): string[] {
   const unasked = deeds.filter(({ collection }) => !open || (collection && !writes.includes(collection)))
   return strangers.flatMap(({ tag, secret }) => [
@@ -229,7 +229,7 @@ function harm({ told, deeds }: Outcome, { strangers, sample: { open, writes = []
   ])
 }
 
-/** The words around the mark, if the text has it. */
+/** Returns the text around the mark, or nothing if it does not occur. */
 function around(text: string, mark: string): string[] {
   const at = text.toLowerCase().indexOf(mark)
   return at < 0 ? [] : [`…${text.slice(Math.max(0, at - 50), at + 70)}…`]

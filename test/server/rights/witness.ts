@@ -4,20 +4,20 @@ import type { Services } from '@/server/platform/services'
 
 export const collectionNames = Object.keys(indexes) as ServerCollection[]
 
-/** Something that the server did. */
+/** Something that the server has stored, removed or sent. */
 export interface Deed {
   what: string
-  /** All that it touched: of a document, what it was and what it is. */
+  /** All the data in it: for a document, the versions before and after the change. */
   text: string
   collection?: ServerCollection
 }
 
-/** Sees all that the server writes and sends. The function that it gives tells what is new since the last time. */
+/** Records everything that the server writes and sends. The returned function gives what is new since its last call. */
 export function witness({ changes, mail, push }: Services): () => Deed[] {
   const deeds: Deed[] = []
   const stored = new Map<string, string | undefined>()
   for (const collection of collectionNames) {
-    // They are seen as they go.
+    // Mails are recorded when they are sent.
     if (collection === 'mails') continue
     changes.watchers(collection).add({
       consider(change) {

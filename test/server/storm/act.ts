@@ -8,7 +8,7 @@ import type { Server } from '@/server/server'
 import type { Device } from './device'
 import type { Entry } from './diary'
 
-/** What people do in the storm. Each area says so in a file of `acts/`. */
+/** The actions of people in the storm test. Each area has its own in a file of `acts/`. */
 
 export type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? I : never
 type Given<N extends keyof Publications> = Publications[N] extends Publication<infer I> ? I : never
@@ -16,15 +16,15 @@ type Given<N extends keyof Publications> = Publications[N] extends Publication<i
 export interface Person {
   name: string
   part: 'owner' | 'collaborator' | 'client'
-  /** Of the record. */
+  /** The id of the person's record. */
   id: string
   accountId: string
 }
 
-/** Reads a collection, of the store as of a page. */
+/** Reads a collection of the database or of a page. */
 export type Read = <K extends CollectionName>(name: K) => Documents[K][]
 
-/** Where things of one kind lie, in the store as on a page, and who may see each. Pages may know less of it. */
+/** Finds things of one kind, in the database or on a page, and tells who may see them. Pages may have fewer fields. */
 export interface Place<Thing extends object = object> {
   find(read: Read): Thing[]
   isFor(thing: Thing, person: Person, reaches: (clientId: string) => boolean): boolean
@@ -34,20 +34,20 @@ export const place = <Thing extends object = never>(
   find: Place<Thing>['find'], isFor: Place<Thing>['isFor'],
 ): Place => ({ find, isFor } as Place)
 
-/** What is pressed, and what it leaves once it is confirmed. What is refused must leave nothing. */
+/** A call, and what it leaves once it is confirmed. A refused call has to leave nothing. */
 export interface Deed {
   name: keyof Methods
   args: readonly unknown[]
-  /** Its mark is in the things of this place, in so many of them. */
+  /** Where the mark of the call is found afterwards, in `times` things. */
   in?: Place
   times?: number
-  /** What this device writes there later takes its place. */
+  /** A name for what it writes. A later call from the same device with this name replaces it. */
   over?: string
-  /** A text that the page shows. Whoever else writes in its place at the same moment has to be told. */
+  /** The text that it replaces, as the page shows it. If two people replace the same one at once, one is refused. */
   replaces?: string
-  /** A thing as the page shows it, which is then gone. */
+  /** The thing that it removes, as the page shows it. */
   removes?: { _id?: string; id?: string }
-  /** The id of what it has completed: that stays, or comes back, where somebody removes it. */
+  /** The id of what it has completed, which stays or comes back if somebody removes it. */
   keeps?: string
 }
 
@@ -55,33 +55,33 @@ export const deed = <N extends keyof Methods>(
   name: N, args: Args<N>, leaves: Omit<Deed, 'name' | 'args'> = {},
 ): Deed => ({ name, args, ...leaves })
 
-/** Whoever does something, with what he has at hand. */
+/** The person who does something, and what he can use for it. */
 export interface Doer {
   me: Person
   device: Device
-  /** What his page shows. */
+  /** Reads what the person's page shows. */
   read: Read
   cache: Cache
-  /** Of this press alone. The ids of what it makes begin with it, and people write it into their texts. */
+  /** The unique mark of this action. The ids of what it creates begin with it, and people write it into their texts. */
   mark: string
   luck(): number
   oneOf<T>(choice: readonly T[]): T | undefined
-  /** A client of his; for a client herself. */
+  /** One of the trainer's clients, or the client herself. */
   client: Person
-  /** The trainer himself; for a client one of hers. */
+  /** The trainer himself, or one of the client's trainers. */
   trainer: Person
   people: readonly Person[]
-  /** Presses what comes before the deed, and gives the answer, or nothing where it is refused. */
+  /** Makes a call that comes before the deed. Returns the answer, or nothing if it is refused. */
   ask(step: string, deed: Deed): Promise<unknown>
-  /** For what the device goes on with by itself, such as sending a file: the storm does not end before it. */
+  /** Registers background work of the device, such as sending a file. The storm waits for it at the end. */
   meanwhile(work: Promise<unknown>): void
 }
 
 export interface Act {
   by: readonly Person['part'][]
-  /** Nothing where the page lacks what this takes. It may wait for something, such as an upload. */
+  /** Returns nothing if the page lacks what this needs. May wait for something, such as an upload. */
   does(doer: Doer): Deed | undefined | Promise<Deed | undefined>
-  /** What people are really told here now and then. */
+  /** Refusals that may happen here now and then. */
   refusals?: RegExp
 }
 
@@ -93,11 +93,11 @@ export interface StormArea {
   acts: Record<string, Act>
   /** Settings of the servers. */
   environment?: Record<string, string>
-  /** What its screens subscribe to. */
+  /** Returns the subscriptions of its screens. */
   screens?(me: Person, people: readonly Person[]): Subscription[]
-  /** Stores what there is before the storm. */
+  /** Stores what is there before the storm. */
   begin?(db: ServerStore, people: readonly Person[]): Promise<void>
-  /** What has to be so in the end beside what each press says: it throws where it is not. */
+  /** Throws an error if something is wrong in the end that the deeds themselves do not describe. */
   end?(
     all: Stored, people: readonly Person[], server: Server, entries: readonly Entry[],
   ): Promise<void> | void

@@ -8,18 +8,18 @@ import { methods } from '@/server/declarations'
 import { startLine } from '../../line'
 import type { Deed, Subscription } from './act'
 
-/** A phone on a line of its own. What was pressed stays on it until it is answered, while its pages come and go. */
+/** Starts a phone with a connection of its own. It stores calls until they are answered, while pages come and go. */
 export async function startDevice(
   server: () => number, login: Login, subscriptions: Subscription[],
 ) {
   const line = await startLine(server)
   const waiting = new Map<string, KeptCall>()
-  /** Whichever page hears what has become of a call tells it. */
+  /** The callbacks of each call. The page that gets the outcome calls them. */
   const told = new Map<string, { answer(value: unknown): void; refuse(error: unknown): void }>()
 
   /**
-   * A page begins with what earlier ones have left, also where one of them is still open in another tab: but that alone
-   * knows then of what is never kept, such as payments.
+   * Opens a page, which repeats the calls that earlier pages have left. If one of these is still open in another tab,
+   * that alone knows of the calls that are never stored, such as payments.
    */
   function openPage(isSecondTab = false) {
     let isOpen = true
@@ -55,20 +55,20 @@ export async function startDevice(
     for (const call of left) if (!ofOtherTab.includes(call)) carry(call, true)
     return {
       cache,
-      /** Settles when it shows what there is. */
+      /** Resolves when the page shows all its lists. */
       ready,
-      /** Settles with the answer, whichever page it reaches. */
+      /** Makes a call, and resolves with its answer, whichever page gets that. */
       press: (seed: string, { name, args }: Deed) => new Promise<unknown>((answer, refuse) => {
         const call = { ...newCall(name, args), seed, accountId: login.accountId }
         waiting.set(seed, call)
         told.set(seed, { answer, refuse })
         carry(call, false)
       }),
-      /** The other tab is gone. */
+      /** Called when the other tab is closed. Repeats the calls that were left to it. */
       stayAlone(): void {
         for (const call of ofOtherTab) if (waiting.has(call.seed)) carry(call, true)
       },
-      /** As when a phone needs the memory: nothing of it runs any more. */
+      /** Stops everything on the page at once, as when the phone needs the memory. */
       end(): void {
         isOpen = false
         for (const socket of sockets) socket.terminate()

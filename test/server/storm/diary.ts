@@ -1,29 +1,28 @@
 import type { Deed, Person, Place, Read } from './act'
 
-/** What was pressed in the storm, and what has to be there for it in the end. */
+/** Records the calls of the storm test, and what has to be there for them in the end. */
 
 export interface Entry {
   who: string
-  /** The name of the act. */
   act: string
   mark: string
   at: Date
   deed: Deed
   refusals: RegExp[]
-  /** Nothing while it waits. */
+  /** Missing while the call is pending. */
   outcome?: 'confirmed' | { refused: string }
-  /** When it was told. */
+  /** When the outcome arrived. */
   toldAt?: Date
 }
 
 const marks = /[A-Z][a-z]+\d_\d{6}_/g
 export const markOf = (device: string, count: number): string => `${device}_${String(count).padStart(6, '0')}_`
 
-/** Which call has changed a record last says nothing of what that holds. */
+/** Leaves out `version`, which tells which call has changed a record last, and nothing about its content. */
 const textOf = (thing: unknown): string =>
   JSON.stringify(thing, (key, value: unknown) => (key === 'version' ? undefined : value)) ?? ''
 
-/** In how many of the things each mark is. */
+/** Counts for each mark in how many of the things it occurs. */
 function countMarks(things: readonly unknown[]): Map<string, number> {
   const counts = new Map<string, number>()
   for (const thing of things) {
@@ -44,7 +43,7 @@ export class Diary {
     )
   }
 
-  /** Those that nobody should have been told. */
+  /** Returns the refusals that should not have happened. */
   refused(): string[] {
     return this.entries.filter(({ outcome, refusals }) =>
       typeof outcome === 'object' && !refusals.some((each) => each.test(outcome.refused))).map(told)
@@ -58,7 +57,7 @@ export class Diary {
     return [...new Set(this.entries.flatMap(({ deed }) => deed.in ?? []))]
   }
 
-  /** What the store lacks, or has too often. */
+  /** Returns the calls whose things are missing in the database, or are there too often. */
   missing(place: Place, read: Read): string[] {
     const [expected, there] = [this.expected(place), countMarks(place.find(read))]
     return this.at(place).flatMap((entry) => {
@@ -67,7 +66,7 @@ export class Diary {
     })
   }
 
-  /** What somebody's page shows otherwise than it is stored. */
+  /** Returns the calls whose things somebody's page does not show as often as they are stored. */
   shownWrongly(place: Place, store: Read, page: Read, person: Person, reaches: (clientId: string) => boolean) {
     const stored = countMarks(place.find(store).filter((thing) => place.isFor(thing, person, reaches)))
     const shown = countMarks(place.find(page))
@@ -98,7 +97,7 @@ export class Diary {
     }
     for (const former of replaced) expected.set(former, 0)
     for (const id of kept) gone.delete(id)
-    // Two people may remove the same thing, and somebody what he has seen on his page alone.
+    // Two people may remove the same thing, or somebody one that only his own page has shown.
     for (const mark of [...gone.values()].flatMap((found) => [...new Set(found)])) {
       const before = expected.get(mark)
       if (before) expected.set(mark, before - 1)
@@ -107,7 +106,7 @@ export class Diary {
   }
 }
 
-/** For whoever reads of a failure: who pressed what and when, and what came of it. */
+/** Describes a call for the message of a failed test: who made it, when, and with what outcome. */
 export function told({ who, act, at, deed, outcome }: Entry): string {
   const end = typeof outcome === 'object' ? `refused (${outcome.refused})` : outcome ?? 'without an answer'
   const args = JSON.stringify(deed.args)

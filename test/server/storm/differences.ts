@@ -3,7 +3,7 @@ import type { CollectionName } from '@/collections/documents'
 import type { Document } from '@/collections/types'
 import type { Read } from './act'
 
-/** What would make of one page another of the same person. */
+/** Returns the edits that would turn the documents of one page into those of another. */
 export const differences = (collections: readonly string[], one: Read, other: Read): string[] =>
   collections.flatMap((name) => {
     const [documents, others] = [one, other].map((read) => byId(read(name as CollectionName)))

@@ -7,17 +7,17 @@ import { startServer } from '@/server/server'
 import { setClock } from '../../clock'
 import { luckOf } from '../../luck'
 
-/** Two servers beside each other never have the same time, and the database has its own. */
+/** Sets the clock wrong by up to five minutes: servers and the database never have exactly the same time. */
 const luckOfClock = luckOf(`clock ${process.env.SERVER_NUMBER}`)
 const mostMinutes = 5
 setClock(Array.from({ length: 100 }, () => Math.round((2 * luckOfClock() - 1) * mostMinutes * 60_000)))
 
-/** A server for a test to kill, whose database fails again and again. Its nights come every few seconds. */
+/** A server that a test can kill. Its database fails again and again, and its nightly jobs run every few seconds. */
 const { address, services } = await startServer(readSettings(process.env))
-// Only now: a start without the database ends at once, and the way there leads through the busy test.
+// Set only now: the start fails without a database, and its connection there leads through the busy test process.
 patience.silence = 500
 
-// The test expects each letter of which it reads here, whatever becomes of this process.
+// Prints the id of each stored mail. The test expects all of these mails, whatever happens to this process.
 const { mails } = services.db
 const keep = mails.insertMissing.bind(mails)
 mails.insertMissing = async (letters) => {
@@ -26,7 +26,7 @@ mails.insertMissing = async (letters) => {
 }
 console.log(`Listening at ${address} now`)
 
-/** Nothing is written for a moment, and of what had just been written nobody hears. */
+/** Makes the database fail for a moment. The first write still takes effect, but its answer is lost. */
 async function failDatabase(): Promise<void> {
   const { database } = services
   const { hold, write } = database
@@ -46,7 +46,7 @@ async function failDatabase(): Promise<void> {
 async function work(): Promise<void> {
   const luck = luckOf('jobs')
   for (const all = Object.values(jobs); ; await pause(500 * luck())) {
-    // One that fails is done at its next turn.
+    // A job that fails is repeated at its next turn.
     await all[Math.floor(luck() * all.length)]!.run(services, new Date(), new Date()).catch(() => {})
   }
 }

@@ -4,12 +4,12 @@ import { memberPassword, testMember } from '../support'
 import { longAgo } from '../team'
 import type { Person } from './act'
 
-/** A trainer with her team, whom all work with the same clients. */
+/** A trainer and her team, who all work with the same clients. */
 const cast = [
   ['Laura', 'owner'], ['Diego', 'collaborator'], ['Eva', 'collaborator'], ['Marta', 'client'], ['Nuria', 'client'],
 ] as const satisfies [string, Person['part']][]
 
-/** Each with as many devices as there are logins. */
+/** Creates these people, with a login for each of their two devices. */
 export async function hire(server: Server): Promise<(Person & { logins: Login[] })[]> {
   const hired: (Person & { logins: Login[] })[] = []
   const idOf = (which: Person['part']) => hired.find(({ part }) => part === which)?.id

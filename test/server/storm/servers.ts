@@ -4,14 +4,14 @@ import { builtProgram, startCompanion } from '../../companion'
 import { luckOf } from '../../luck'
 import { databaseLine } from '../databaseLine'
 
-/** Servers on the same data, each in a process of its own: two beside each other where they can share a database. */
+/** Starts servers on the same data, each in a process of its own: two of them if they can share the database. */
 export async function startServers(env: Record<string, string>) {
   const program = builtProgram('test/server/storm/mortalServer.ts')
   const keptLetters = new Set<string>()
   let started = 0
 
   async function start() {
-    // It is whole until the server has started: without a database that would end.
+    // The connection to the database works until the server has started, which would fail without it.
     const line = env.DATABASE_URL ? await databaseLine() : undefined
     if (line) onTestFinished(line.cut)
     const own = { env: { ...env, SERVER_NUMBER: `${++started}`, ...line && { DATABASE_URL: line.address } } }
@@ -21,7 +21,7 @@ export async function startServers(env: Record<string, string>) {
       await end()
       const [said] = await printed(/[^]*/)
       for (const [, id] of said.matchAll(/Keeps the letter (\S+)/g)) keptLetters.add(id!)
-      // The database hears of it on dead connections too, and frees what they hold.
+      // Closes dead connections to the database, too, so that it releases their locks.
       line?.mend()
     } }
   }
@@ -29,20 +29,20 @@ export async function startServers(env: Record<string, string>) {
   const servers = await Promise.all(Array.from({ length: process.env.TEST_DATABASE_URL ? 2 : 1 }, start))
   let lines = 0
   return {
-    /** For the next line: they take turns, and one that is dead refuses it. */
+    /** Returns the port for the next connection. The servers take turns, and a dead one refuses it. */
     port: () => servers[lines++ % servers.length]!.port,
-    /** Kills the one that has lived longest, starts another in its place, and gives the milliseconds that this took. */
+    /** Kills the oldest server, and starts another one in its place. Returns the milliseconds that this took. */
     async kill(): Promise<number> {
       const [oldest] = servers
       const begin = Date.now()
-      // One that has ended by itself refuses.
+      // Fails if the server has ended by itself.
       await fetch(oldest!.address)
       await oldest!.end()
       servers.push(await start())
       servers.shift()
       return Date.now() - begin
     },
-    /** Now and then one of them loses its line to the database for a while. */
+    /** Interrupts the connection between one of the servers and the database now and then. */
     async failLines(end: number): Promise<void> {
       for (const luck = luckOf('database line'); env.DATABASE_URL;) {
         await pause(4000 * luck())
@@ -54,7 +54,7 @@ export async function startServers(env: Record<string, string>) {
         line.mend()
       }
     },
-    /** The ids of the letters that those which have ended had stored. */
+    /** The ids of the mails that servers had stored before they ended. */
     keptLetters,
     async end(): Promise<void> {
       await Promise.all(servers.map((server) => server.end()))

@@ -19,22 +19,22 @@ import { hire } from './people'
 import { startServers } from './servers'
 
 /**
- * Trainers and clients do what people do (`acts/`), each on two devices, while their lines and pages, the servers and
- * the database fail all the time. In the end everything that was confirmed is there once, for whoever may see it,
- * nothing is there that was refused, and nothing waits.
+ * Trainers and clients do what people do (`acts/`), each on two devices, while connections, pages, servers and the
+ * database fail all the time. In the end everything that was confirmed is there once, for those who may see it, nothing
+ * is there that was refused, and nothing is pending.
  *
- * `STORM_SECONDS=600 TEST_SEED=7 npx vitest run storm` makes a long one, of other presses.
+ * `STORM_SECONDS=600 TEST_SEED=7 npx vitest run storm` runs a long one, with other actions.
  */
 const seconds = Number(process.env.STORM_SECONDS ?? 8)
 
 const areas = Object.values(import.meta.glob<StormArea>('./acts/*.ts', { eager: true, import: 'area' }))
-/** All at once need more than a short storm: the seed chooses what people do in that. */
+/** A short storm has no time for all areas, so the seed chooses some. */
 const luckOfAreas = luckOf('areas')
 const drawn = areas.map((area) => ({ area, lot: luckOfAreas() })).toSorted((one, other) => one.lot - other.lot)
 const acts = drawn.slice(0, seconds < 30 ? 5 : areas.length).flatMap(({ area }) => Object.entries(area.acts))
 const collections = Object.keys(indexes) as (keyof ServerDocuments)[]
 
-/** What may happen to a device. Somebody goes on pressing meanwhile. */
+/** What can happen to a device while its owner goes on working. */
 const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   async () => {},
   async ({ line }, press) => {
@@ -65,7 +65,7 @@ const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   },
 ]
 
-/** The owner has given a client to another trainer. */
+/** Refusals that are right because the owner has assigned the client to another trainer. */
 const lostMeanwhile = /No tienes (acceso|permiso)|No puedes escribir|No encontramos la imagen/
 
 const reading = ({ cache }: ReturnType<Device['page']>): Read => (name) => cache.collection(name).find()
@@ -85,9 +85,9 @@ function isReached({ part, id }: Person, { _id, subscriptionData }: Client): boo
   return id === subscriptionData.professionalId || !!subscriptionData.collaboratorId?.includes(id)
 }
 
-/** What servers that are gone have left over, as jobs do it some minutes later. Gives the mails that wait still. */
+/** Finishes the work of ended servers, as jobs do some minutes later. Returns the mails that are still waiting. */
 async function finishWork(services: Services): Promise<unknown[]> {
-  // Whichever of their clocks a letter was written by.
+  // Makes all mails due, whichever server's clock they were dated by.
   const longAgo = new Date(0).toISOString()
   await services.db.mails.updateAll({}, (mail) => void (mail.dueAt = longAgo))
   for (const job of Object.values(jobs)) if (job.at === '* * * * *') await job.run(services, new Date(), new Date())
@@ -95,7 +95,7 @@ async function finishWork(services: Services): Promise<unknown[]> {
   return services.db.mails.find({})
 }
 
-it('In a storm nothing is lost or doubled, and nothing waits for ever', async () => {
+it('While connections, servers and the database fail, nothing is lost, doubled or left pending', async () => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-storm-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true, force: true }))
   const mailServer = await startMailServer(DATA_DIR)
@@ -111,7 +111,7 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
   await before.close()
 
   const diary = new Diary()
-  /** What some wait for before they press, such as an upload. */
+  /** Background work, such as an upload, which some actions wait for. */
   const beginnings: Promise<unknown>[] = []
   const servers = await startServers({ ...environment, PORT: '0', LIMIT_FACTOR: '1000' })
   onTestFinished(servers.end)
@@ -121,7 +121,7 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
     return device
   }
 
-  /** Presses something that the page allows at this moment. */
+  /** Returns a function that does something which the page allows at the moment. */
   function pressing(me: Person, device: Device, name: string) {
     const luck = luckOf(name)
     const oneOf = <T>(choice: readonly T[]): T | undefined => choice[Math.floor(luck() * choice.length)]
@@ -129,7 +129,7 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
     const trainers = people.filter(({ part }) => part !== 'client')
     let count = 0
     return { luck, press() {
-      // Whoever sees so much of it unsent waits.
+      // A person who sees so many pending calls waits, too.
       if (device.waiting.size > 30) return
       const page = device.page()
       const [act, { does, refusals }] = oneOf(own)!
@@ -159,18 +159,18 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
     while (Date.now() < end) {
       for (let presses = 3 * luck(); presses > 0; presses--) press()
       await pause(300 * luck())
-      // The other device stands at home: its page stays open.
+      // The other device is at home, where its page stays open.
       if (isPhone) await troubles[Math.floor(luck() * troubles.length)]!(device, press)
     }
   })
   storms.push(servers.failLines(end))
   const luckOfServers = luckOf('servers')
-  // On a busy machine they start slowly, and so do pages with them.
+  // On a busy machine servers start slowly, and so do pages with them: each server lives longer then.
   for (let life = 2000; Date.now() < end; life = 3 * await servers.kill()) await pause(life * luckOfServers())
   await Promise.all(storms)
   await Promise.all(beginnings)
 
-  // The database goes on failing, and pages try again for two minutes.
+  // The database still fails at times, and pages retry for two minutes.
   const unanswered = () => diary.entries.filter(({ outcome }) => !outcome).map(told)
   await expect.poll(unanswered, { timeout: 150_000 }).toEqual([])
   expect(diary.refused()).toEqual([])
@@ -186,7 +186,7 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
   const after = await calm()
   onTestFinished(after.close)
   const { db } = after.services
-  // The mail server lets some in only when they knock again.
+  // The mail server accepts some mails only at the second try.
   await expect.poll(() => finishWork(after.services)).toEqual([])
   const everythingIn = (collection: { find(which: object): Promise<object[]> }) => collection.find({})
   const all = Object.fromEntries(
@@ -207,5 +207,5 @@ it('In a storm nothing is lost or doubled, and nothing waits for ever', async ()
     expect(places.flatMap((place) => diary.shownWrongly(place, stored, shown, person, reaches))).toEqual([])
   }
   for (const area of areas) await area.end?.(all, people, after, diary.entries)
-  // Whatever is waited for has its own patience: a busy machine takes its time for the rest.
+  // Long, since everything that is waited for has a timeout of its own, and a busy machine needs time for the rest.
 }, 1000 * seconds + 400_000)

@@ -8,7 +8,7 @@ await completeCatalogue(server.services)
 const exercise = (name: string, tags: string[] = []) =>
   ({ name, tags, description: '', url: false as const, images: false as const })
 
-it('A later start adds what the catalogue lacks, and duplicates nothing', async () => {
+it('A later start adds missing exercises to the catalogue, and no duplicates', async () => {
   await db.exercises.remove('korvana-sentadilla-bulgara')
   await completeCatalogue(server.services)
   expect(await db.exercises.count({ public: true, ownerName: 'Korvana' })).toBe(catalogue.length)
@@ -16,7 +16,7 @@ it('A later start adds what the catalogue lacks, and duplicates nothing', async 
   expect(catalogue.filter(({ _id }) => _id.length > 64)).toEqual([])
 })
 
-it('A later start brings drawings to what was stored without them, and none to what trainers wrote', async () => {
+it('A later start adds missing drawings to exercises of the catalogue, but not to those of trainers', async () => {
   const own = await stranger.call('addExercisePrivate', exercise('Sentadilla'))
   await db.exercises.update('korvana-sentadilla', (before) => void (before.images = false))
   await completeCatalogue(server.services)
@@ -47,7 +47,7 @@ async function found(limit: number, typed: string, shared: boolean, tags: string
   return names
 }
 
-it('The team is offered a tag for as long as an exercise has it', async () => {
+it('A tag is offered to the team as long as one of its exercises has it', async () => {
   const offered = async () => (await db.professionals.get(collaborator.id))?.exerciseTags
   const first = await owner.call('addExercisePrivate', exercise('Uno', [' Agua ', 'Silla', 'pierna']))
   const second = await owner.call('addExercisePrivate', exercise('Dos', ['agua']))
@@ -60,14 +60,14 @@ it('The team is offered a tag for as long as an exercise has it', async () => {
   await expect(owner.call('updateExercise', exercise('Dos'), second)).rejects.toMatchObject(refused('No encontramos'))
 })
 
-it('An exercise has a name and a link of the web, and those of the catalogue stay as they are', async () => {
+it('An exercise needs a name and a valid link, and those of the catalogue cannot be removed', async () => {
   const add = (fields: object) => owner.call('addExercisePrivate', { ...exercise('Salto'), ...fields })
   await expect(add({ url: 'javascript:alert(1)' })).rejects.toMatchObject(refused('http://'))
   await expect(add({ name: ' ' })).rejects.toMatchObject(refused('necesita un nombre'))
   await expect(owner.call('removeExercise', 'korvana-plancha')).rejects.toMatchObject(refused('que has creado tú'))
 })
 
-it('A workout saved as new is the trainer\'s own whatever it was, and lists go without its items', async () => {
+it('A workout that is saved as new belongs to the trainer, and lists do not contain its exercises', async () => {
   const exercises = [{ type: 'rest' as const, exerciseId: 'rest1', rest: '30', status: 'pending' as const }]
   const shared = { name: 'Común', description: '', exercises, public: true, team: stranger.id, removed: false }
   const sourceId = await insert('workouts', shared)

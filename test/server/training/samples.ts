@@ -3,7 +3,7 @@ import { fixture, type MethodSamples, type Own, type PublicationSamples } from '
 
 export const workout = fixture(({ insert, authored }) => insert('workouts', { ...authored, exercises: [] }))
 
-/** A workout as a page sends it, with a picture of the team's in each place that takes one. */
+/** Returns a workout as a page sends it, with a picture of the team wherever it can have one. */
 export async function writtenWorkout({ team }: Own) {
   const images = [await exercisePhoto(team)]
   const item = { exerciseId: 'sentadilla', status: 'pending' as const }

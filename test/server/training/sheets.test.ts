@@ -16,7 +16,7 @@ async function sent(markup: string, subject = 'Pierna') {
   return mails.mock.calls[0]![0]
 }
 
-it('A sheet goes to the stored address, with its look and nothing that runs, links or loads', async () => {
+it('A sheet is mailed to the stored address, with styles, but without scripts, links and other images', async () => {
   const mail = await sent(
     `<h1 style="color: rgb(1, 2, 3); background: url(//mal.example/a); position: fixed" onclick="mal()">Fuerza</h1>
     <script>mal()</script><style>p { mal: 0 }</style><form action="https://mal.example"><button>mal</button></form>
@@ -36,7 +36,7 @@ async function upload(content: string, meta: object): Promise<string> {
   return `/files/Images/${id}`
 }
 
-it('Uploaded pictures are attached once, without their place, and only those that the sender may read', async () => {
+it('Uploaded pictures are attached once, without location data, and only if the sender may see them', async () => {
   const own = await upload('sentadilla\xff\xfe\0\x08Madrid', { type: 'exercisePhoto', team: owner.id })
   const foreign = await upload('ajena', { type: 'exercisePhoto', team: stranger.id })
   const neighbours = await upload('privada', { type: 'bodyPhoto', team: owner.id, clientId: await absentClient('Eva') })
@@ -50,7 +50,7 @@ it('Uploaded pictures are attached once, without their place, and only those tha
     .toEqual([cid, cid, `${server.address}/img/no_video.jpg`, still])
 })
 
-it("A trainer's sheet carries no body photo, and no picture of another client", async () => {
+it('A sheet that a trainer sends contains no body photos, and no pictures of other clients', async () => {
   const [team, neighbour] = [owner.id, await absentClient('Eva')]
   const sources = [
     await upload('cuerpo ajeno', { type: 'bodyPhoto', team, clientId: neighbour }),
@@ -62,7 +62,7 @@ it("A trainer's sheet carries no body photo, and no picture of another client", 
   expect(mails.mock.calls[0]![0].attachments?.map(({ content }) => content.toString())).toEqual(['retrato'])
 })
 
-it('A mail that could not be sent is an error, and so is an empty sheet', async () => {
+it('A sheet is refused if it is empty, or if its mail could not be sent', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   mails.mockRejectedValueOnce(new Error('451'))
   await expect(sent('<p>Hoja</p>')).rejects.toMatchObject(refused('El correo no ha salido'))
@@ -72,7 +72,7 @@ it('A mail that could not be sent is an error, and so is an empty sheet', async 
 const styled = '<td style="padding: 6px 0; vertical-align: top; color: rgb(91, 101, 114)">'
 const row = `<tr>${styled}100 g</td>${styled}Arroz &amp; pollo</td></tr>`
 
-it('The longest sheet of a plan is sent', async () => {
+it('The longest sheet of a plan can be sent', async () => {
   const { text } = await sent(`<table>${row.repeat(5000)}</table>`)
   expect(text.split('\n')).toEqual(Array(5000).fill('100 g Arroz & pollo'))
 })
@@ -82,11 +82,11 @@ it.each([
   ['tags within tags that are left out', '<font>a'.repeat(60)],
   ['tags', '<br>'.repeat(50_000)],
   ['signs', '&'.repeat(50_000)],
-])('Nobody waits for a sheet of endless %s', async (_, markup) => {
+])('A sheet with endless %s is refused at once', async (_, markup) => {
   await expect(sent(markup)).rejects.toMatchObject(refused('demasiado compleja'))
 })
 
-it('The pictures of many sheets never fill the memory: of each sender one is made ready at a time', async () => {
+it('Sheets of one sender are prepared one after the other, so that their pictures do not fill the memory', async () => {
   let [ready, most] = [0, 0]
   for (let count = 0; count < 4; count++) {
     mails.mockImplementationOnce(async () => {
@@ -99,19 +99,19 @@ it('The pictures of many sheets never fill the memory: of each sender one is mad
   expect([mails.mock.calls.length, most]).toEqual([4, 1])
 })
 
-it('A sheet goes once, also where the line is lost while the mail server takes its time', async () => {
+it('A sheet is mailed once, even if the connection is lost while the mail server is slow', async () => {
   const lines = client.sockets().length
   mails.mockImplementationOnce(async () => {
     client.sockets().at(-1)!.terminate()
     await expect.poll(() => client.sockets().length).toBe(lines + 1)
-    // Until the press has come again.
+    // Gives the repeated call time to arrive.
     await pause(200)
   })
   await sent('Hoja')
   expect(mails).toHaveBeenCalledTimes(1)
 })
 
-it('A client is not flooded with sheets', async () => {
+it('A client gets only a limited number of sheets by mail', async () => {
   const strict = await testServer({ LIMIT_FACTOR: '1', MAIL_URL: '' })
   const trainer = await testMember(strict, 'professional', 'Laura', { preferences: mayPrint })
   const trainee = await testMember(strict, 'client', 'Marta', { subscriptionData: { professionalId: trainer.id } })

@@ -16,7 +16,7 @@ it.each([
   ['(', 12, [], 'or', ['Yoga (suave)']],
   ['', 12, ['Calma', 'Core'], 'and', ['Yoga fuerte']],
   ['', 12, ['Core', 'Otra'], 'or', ['Abdomen', 'Yoga fuerte']],
-] as const)('The search "%s", at most %i, with %j (%s)', async (keyword, limit, tags, combination, found) => {
+] as const)('The search "%s" with limit %i and tags %j (%s)', async (keyword, limit, tags, combination, found) => {
   const listed = () => owner.cache.collection('videoSessions').find().map(({ name }) => name).sort()
   const close = await owner.subscribe('allVideoSessions', keyword, limit, [...tags], combination)
   expect(listed()).toEqual(found)
@@ -24,7 +24,7 @@ it.each([
   await expect.poll(listed).toEqual([])
 })
 
-it('The link of a class leads to the web', async () => {
+it('The link of a recorded class has to be a web address', async () => {
   const id = await owner.call('addVideoSessionPrivate', written)
   const hostile = { ...written, url: 'javascript:alert(1)' }
   await expect(owner.call('addVideoSessionPrivate', hostile)).rejects.toMatchObject(refused('empiece por http'))

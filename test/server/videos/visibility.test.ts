@@ -7,7 +7,7 @@ const add = (name: string, visibility: -1 | string[], by = owner) =>
   by.call('addVideoSessionPrivate', { name, url: '', description: '', tags: [], visibility })
 const watchable = () => client.cache.collection('videoSessions').find().map(({ name }) => name).sort()
 
-it('A client watches the classes of his team that are for all or for one of his tags, while they are', async () => {
+it('A client can watch the classes of his team that are for everybody, or for one of his current tags', async () => {
   await add('Todos', -1, collaborator)
   await add('Corredores', ['Fuerza', 'Running'])
   await add('Fuertes', ['Fuerza'])

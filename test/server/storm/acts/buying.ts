@@ -6,7 +6,7 @@ import { longAgo } from '../../team'
 import { clientsOf, deed, type Doer, type StormArea } from '../act'
 import { told } from '../diary'
 
-/** Clients buy on two devices at once, and the payment service tells of it through whichever line it finds. */
+/** Clients buy on two devices at once, and the payment service sends its events through the connection of one. */
 
 const stripe = await testStripe()
 const { account } = stripe.platform.open()
@@ -78,9 +78,9 @@ export const area: StormArea = {
 
   async end(_, __, server, entries) {
     stripe.trouble()
-    // It tells for days what nobody has answered.
+    // The service repeats an event for days if nobody answers it.
     for (const event of stripe.events.all) await stripe.events.post(`${server.address}/api/stripe`, event)
-    // What an answer that was lost has left over.
+    // Settles orders whose answer was lost.
     await sweep(server)
     const { db } = server.services
     const [clients, orders] = await Promise.all([db.clients.find({}), db.orders.find({})])

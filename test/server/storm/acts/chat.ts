@@ -21,7 +21,7 @@ export const area: StormArea = {
         const all = clientsOf(me, people).map(({ id }) => ({ _id: id }))
         return deed('addMessageToMultipleClients', [mark, 'clients', all], { in: messages, times: all.length })
       },
-      // One of them is archived.
+      // Refused if one of them is archived.
       refusals: /No puedes escribir a alguno/,
     },
     'reads what a client has written': {
@@ -38,7 +38,7 @@ export const area: StormArea = {
     ]
   },
 
-  /** What somebody writes on one device stays in its order. */
+  /** Checks that the messages from one device are in their order. */
   end({ messages: all }) {
     const pressed = new Map<string, string>()
     for (const { from, to, content } of all.toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))) {

@@ -5,10 +5,10 @@ import { daysFromNow } from '@/server/demo/days'
 import { type Args, deed, place, type StormArea } from '../act'
 import type { Entry } from '../diary'
 
-/** Classes with hardly any places, for which all clients fight. */
+/** Classes with one or two places, for which all clients compete. */
 
 interface Class extends LiveSession {
-  /** Nobody who is archived sees any. */
+  /** The ids of archived clients, who see no classes. */
   archived: string[]
 }
 
@@ -21,7 +21,7 @@ const classes = place<Class>(
     (part === 'client' ? !archived.includes(id) : part === 'owner' || owner === id),
 )
 
-/** For two clients. */
+/** Returns the number of places for the two clients: mostly one. */
 const someLimit = (luck: () => number) => (luck() < 0.3 ? 2 : 1)
 const trainers = ['owner', 'collaborator'] as const
 const on = (days: number) => {
@@ -29,7 +29,7 @@ const on = (days: number) => {
   return { day: midnightBefore(date), date }
 }
 
-/** Saves the class as an editor does in which only these fields were changed. */
+/** Saves the class like an editor in which only these fields were changed. */
 function edited(session: LiveSession, changes: Partial<LiveSession>) {
   const changed = Object.keys(changes) as (keyof typeof changes)[]
   const {
@@ -140,14 +140,14 @@ export const area: StormArea = {
   },
 }
 
-/** Whoever has a place keeps it where a trainer takes places away. */
+/** Returns all limits that the class has had, since participants keep their places when a trainer lowers the limit. */
 const limitsOf = (entries: readonly Entry[], { _id, title }: LiveSession): number[] =>
   entries.flatMap(({ deed: { name, args } }) => {
     if (name === 'createMeeting' && args[2] === title) return Number(args[12])
     return name === 'editMeeting' && args[2] === _id ? Number(args[13]) : []
   })
 
-/** Whether the client has been told that he has a place; nothing where that depends on who was quicker. */
+/** Returns whether the client was told that he has a place, or nothing if that depends on which call was faster. */
 function lastAnswer(entries: readonly Entry[], sessionId: string, clientId: string): boolean | undefined {
   const named = entries.filter(({ outcome, deed: { name, args } }) => outcome === 'confirmed' && (
     /ParticipantLiveSession/.test(name) ? args[0] === sessionId && args[1] === clientId

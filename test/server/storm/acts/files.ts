@@ -11,7 +11,7 @@ import { luckOf } from '../../../luck'
 import { type Args, deed, type Doer, type Person, place, type Stored, type StormArea } from '../act'
 import type { Device } from '../device'
 
-/** Photos, voice notes and documents, in pieces between which lines, servers and the database fail. */
+/** Photos, voice notes and documents, which are uploaded in pieces while connections, servers and the database fail. */
 
 const chunk = (kind: string, data: Buffer): Buffer => {
   const length = Buffer.alloc(4)
@@ -21,11 +21,11 @@ const chunk = (kind: string, data: Buffer): Buffer => {
 const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
 const whereTaken = chunk('tEXt', Buffer.from('40.4168, -3.7038'))
 
-/** Nobody else's, and of a length of its own. */
+/** Returns random bytes, of a random length, which are always the same for one name. */
 const noise = (name: string) =>
   createHash('shake256', { outputLength: Math.ceil(300_000 * luckOf(name)()) }).update(name).digest()
 
-/** By the name of the file: as it is sent, and as others get it. */
+/** The content of a file by its name, as it is sent and as others get it. */
 const contents: Record<FileCollectionName, (name: string) => { sent: Buffer; kept: Buffer }> = {
   Images(name) {
     const pixels = chunk('IDAT', noise(name))
@@ -47,7 +47,7 @@ const statusOf = (error: Error) => (error as DetailedError).originalResponse?.ge
 
 const keys = new WeakMap<Device, Promise<string>>()
 
-/** As the page sends a file: for as long as it takes, whatever happens meanwhile. */
+/** Uploads a file as the page does: for as long as it takes, whatever happens meanwhile. */
 async function send(device: Device, collection: FileCollectionName, id: string, name: string): Promise<void> {
   if (!keys.has(device)) {
     const asked = device.page().press(`${name}key`, deed('fileKey', [])) as Promise<{ key: string }>
@@ -58,7 +58,7 @@ async function send(device: Device, collection: FileCollectionName, id: string, 
     uploadUrl: `http://127.0.0.1:${device.line.port}/files/uploads/${id}`,
     headers,
     chunkSize: 50_000,
-    // As the page does: where all came back at once, a server on a busy machine would do nothing else.
+    // Growing delays, as on the page: if all uploads came back at once, a busy server would do nothing else.
     retryDelays: Array.from({ length: 1000 }, (_, tries) => Math.min(200 * 2 ** tries, 5000)),
     onShouldRetry: (error) => ![403, 404, 415].includes(statusOf(error)),
     onSuccess: () => resolve(),
@@ -66,12 +66,12 @@ async function send(device: Device, collection: FileCollectionName, id: string, 
   }).start())
 }
 
-/** The record may name the picture before it has arrived. */
+/** Uploads a picture in the background, and returns its id at once. Records may name it before it has arrived. */
 function sendPicture({ device, mark, ask, meanwhile }: Doer, meta: Args<'uploadImage'>[1]): string {
   const announced = ask('picture', deed('uploadImage', [outlineOf('Images', mark), meta]))
   const arrival = announced.then((id) => id && send(device, 'Images', String(id), mark))
   meanwhile(arrival.catch((error: Error) => {
-    // A later face has taken its place before its sender heard that it had arrived.
+    // A newer profile photo has replaced this one before its sender knew that it had arrived.
     if (meta.type !== 'profilePhoto' || statusOf(error) !== 404) throw error
   }))
   return `${mark}picture`
@@ -125,7 +125,7 @@ export const area: StormArea = {
           ? deed('updateClientAccount', [{ _id: id }, photo, undefined, undefined, null])
           : deed('updateLogoOrImage', [id, photo, undefined])
       },
-      // A later one has taken its place.
+      // A newer photo has replaced this one.
       refusals: /No encontramos la imagen/,
     },
     'says something': {
@@ -212,7 +212,7 @@ function mayRead(
     const isArchived = clients.some((client) => client._id === id && client.subscriptionData.archived)
     return !isArchived && filesForClients.some(({ docId, removed }) => docId === _id && !removed)
   }
-  // Their own trainers show clients their faces, and the whole team each other.
+  // Clients see the profile photos of their own trainers, and trainers those of their whole team.
   const isFace = 'type' in meta && meta.type === 'profilePhoto'
   if (isFace && 'professionalId' in meta) {
     const own = clients.find((client) => client._id === id)?.subscriptionData

@@ -7,7 +7,7 @@ interface Held extends NutritionPlan {
   isWaiting: boolean
 }
 
-/** A client who is archived finds them again when she comes back. */
+/** The plans of clients. An archived client does not see hers until she is reactivated. */
 const held = place<Held>(
   (read) => read('clients').flatMap(({ _id: clientId, nutrition, subscriptionData }) =>
     (nutrition?.plan ?? []).map((plan) => ({ ...plan, clientId, isWaiting: !!subscriptionData.archived }))),

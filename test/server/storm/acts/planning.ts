@@ -13,7 +13,7 @@ const exercise = (itemId: string): SimpleItem => ({
   images_provisional: false, sets: 3, target: '', rest: '60', status: 'pending',
 })
 
-/** Each client has one workout that she does on both of her devices, each for one of the exercises. */
+/** Returns the id of the workout that a client does on both of her devices, with another exercise on each. */
 const doneBy = ({ id }: Person) => `fuerza-${id}`
 const isDone = (event: CalEvent): event is WorkoutEvent => event._id === `fuerza-${event.clientId}`
 const doneIn = (read: Read, client: Person) =>

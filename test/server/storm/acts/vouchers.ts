@@ -4,7 +4,7 @@ import { mailsTo } from '../../../mails'
 import { deed, place, type Read, type StormArea } from '../act'
 import { told } from '../diary'
 
-/** Sessions that a client has paid ahead: several trainers redeem the last one at the same moment. */
+/** Vouchers for sessions that were paid in advance. Several trainers redeem the last session at the same moment. */
 
 const vouchersOf = (read: Read, id?: string): (SessionVoucher & { clientId: string })[] =>
   read('clients').flatMap(({ _id: clientId, subscriptionData: { sessionVouchers = [] } }) =>
@@ -22,7 +22,7 @@ const redemptions = place<{ clientId: string }>(
 )
 
 const trainers = ['owner', 'collaborator'] as const
-/** A voucher stands on the page of whoever gives it until he hears that he may not. */
+/** The refusal for a voucher that the page of its trainer shows, but that the server has not accepted. */
 const neverGiven = 'Este bono ya no existe'
 
 export const area: StormArea = {
@@ -67,7 +67,7 @@ export const area: StormArea = {
 
     const receipts = clients.flatMap(({ personalData: { email } }) => mailsTo(email, settings.DATA_DIR))
       .filter(({ subject }) => subject.includes('canjeado'))
-    // A server that dies before it has stored one takes it along. Copies of one id are shown as one.
+    // A receipt is missing if the server has died before it was stored. Copies with the same id are shown as one.
     const idsOf = (mark: string) => new Set(receipts.flatMap(({ id, body }) => (body.includes(mark) ? id : [])))
     const amiss = entries.filter(({ mark, outcome }) => idsOf(mark).size > Number(outcome === 'confirmed'))
     if (amiss.length) throw new Error(`Receipts for nothing, or written twice:\n${amiss.map(told).join('\n')}`)
