@@ -2,13 +2,13 @@ import { awaited } from '@/client/platform/templates'
 import { router } from '@/imports/startup/client/router'
 import { paths, type RouteName } from '@/imports/startup/client/routes'
 
-/** Helpers with which menus and links name routes. Those about the active route are reactive. */
+/** Helpers for links and menus. Those about the active route are reactive. */
 
 interface Wanted {
   name?: string
   /** A pattern that is looked for in the current route's name. */
   regex?: string
-  /** A screen that is still on its way counts as the current one. */
+  /** True to count a screen as the current one while it is still loading. */
   ahead?: boolean
 }
 

@@ -11,8 +11,8 @@ import { keepPictures } from '@/client/platform/device/worker'
 import { until } from '@/client/platform/until'
 
 /**
- * What a client may want to read offline is fetched while there is a connection, also if she has only signed in: her
- * agenda, diet, recipes, progress and last messages. Whatever a subscription gives stays on the device
+ * Fetches what a client may want to read offline, as soon as there is a connection: her agenda, diet, recipes, progress
+ * and last messages. It does so even if she has only signed in. The data of a subscription stays on the device
  * (`connection/feeds.ts`).
  */
 export async function fetchAhead(): Promise<void> {
@@ -21,7 +21,7 @@ export async function fetchAhead(): Promise<void> {
   const fetched = (open: () => ReturnType<typeof subscribe>[]) => {
     const subscriptions = scope.run(open) ?? []
     const haveCome = () => areCurrent.value && subscriptions.every(({ isCurrent }) => isCurrent.value)
-    // What the server refuses will not come: the rest does not wait for it.
+    // After a refusal some data will never come, so the rest does not wait for it.
     return until(() => haveCome() || !!refusal.value)
   }
   try {
@@ -55,7 +55,7 @@ function partners(): string[] {
   return [...new Set([...talking, ...Professionals.find().map(({ _id }) => _id)])].slice(0, most.partners)
 }
 
-/** Those of the coming week's exercises first. */
+/** The addresses of at most 100 pictures: people first, then the coming week's exercises, then recipes. */
 function pictures(): string[] {
   const people = Professionals.find().flatMap(({ personalData: { images } }) => [images?.profileId, images?.logoId])
   const ofRecipes = Recipes.find().flatMap(({ images }) => (images || []).slice(0, 1))
@@ -67,10 +67,10 @@ const ofExercises = () => Exercises.find().flatMap(({ images }) => images || [])
 const addressesOf = (ids: (string | undefined)[]): string[] =>
   [...new Set(ids)].flatMap((id) => Images.link(id) ?? []).slice(0, most.pictures)
 
-// A workout may come while the page is open.
+// A new workout may arrive while the page is open.
 watch(() => addressesOf(ofExercises()).join(), () => keepPictures(addressesOf(ofExercises())))
 
-/** As her gallery shows them, the newest first. */
+/** The small pictures that her gallery shows, the newest first. */
 const progressPhotos = (): string[] =>
   (ownClient.value?.evolution?.photos ?? [])
     .flatMap((set) => views.flatMap(({ view }) => Images.small(set[view]) ?? []))

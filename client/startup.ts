@@ -14,17 +14,17 @@ import { followTimeZone, timeZone } from '@/client/platform/timeZone'
 import { router } from '@/imports/startup/client/router'
 import { isRouteName, linkTo } from '@/imports/startup/client/routes'
 
-/** What runs once when the page is there, whoever is signed in and whatever is on screen. */
+/** Work that is done once after the page has loaded, for every user and on every screen. */
 
-/** The push service's id of this device. A browser has none. */
+/** This device's id at the push service. Browsers have none. */
 let currentPlayerId: string | null = null
 
-/** Tells the server where the signed-in user can be reached. */
+/** Tells the server on which device it can notify the signed-in user. */
 export function addPlayerId(playerId: string | null): void {
   ask('addPlayerId', { playerId }).catch(() => {})
 }
 
-/** The server sends along which screen a notice is about. */
+/** Opens the screen that a push notice is about. The server sends its route with the notice. */
 function goTo(data: unknown): void {
   const notice = data as { flowrouter?: { route?: string; params?: Record<string, string> } } | null
   const { route, params } = notice?.flowrouter ?? {}
@@ -39,16 +39,16 @@ onLogin(() => void import('@/client/platform/connection/mutations')
 const hour = 3_600_000
 let deviceKeptAt = 0
 
-/** A client's app opens offline. What that takes is fetched at each opening, and when it is seen again later. */
+/** Stores what the app needs offline: at each opening, and when it is seen again more than an hour later. */
 function keepOnDevice(): void {
   if (!userId.value || !online.value || document.hidden || Date.now() < deviceKeptAt + hour) return
   deviceKeptAt = Date.now()
-  // The worker keeps pictures only beside a page.
+  // The page comes first: the worker stores pictures only beside one.
   keepPage()
     .then(() => (hasRole('client') ? import('./ahead').then(({ fetchAhead }) => fetchAhead()) : undefined))
     .catch(console.warn)
 }
-/** The first screen needs the connection and the processor more. */
+/** Runs the work 3 seconds later, because the first screen needs the connection and the processor more. */
 const afterFirstScreen = (work: () => void) => void setTimeout(work, 3000)
 const keepSoon = () => afterFirstScreen(keepOnDevice)
 onLogin(keepSoon)
@@ -60,11 +60,11 @@ function forgetDevice(): void {
   forgetPage()
 }
 onLogout(forgetDevice)
-// Who has signed in where a client still was.
+// Somebody else has signed in where a client was signed in.
 onLogin((former) => {
   if (former || !hasRole('client')) forgetDevice()
 })
-// Or her login has ended while the page was closed.
+// A client's login may also have ended while the page was closed.
 void rolesReady.then(() => userId.value || forgetDevice())
 setToastPosition('bottom-right')
 afterFirstScreen(reportActivity)
@@ -75,7 +75,7 @@ endLeftLogins()
 mindMissingFiles(router)
 
 void surroundings().then((phone) => {
-  // A link brings the app to the front like a resume, on the screen that it was showing.
+  // A link only brings the app to the front, like a resume. The app stays on its screen.
   const wake = () => connection.reconnect()
   phone.onResume(wake)
   const registered = (playerId: string) => {

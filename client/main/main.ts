@@ -21,8 +21,8 @@ tieServicesTo(router)
 // Screens appear once the roles of the user are known.
 createApp(App).use(router).mount('#app')
 
-// Safari on phones shows what is pressed only on a page that listens to touches.
+// Safari on phones shows a pressed element as such only on a page that listens to touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
 
-// Icons may come a moment later than the first paint.
+// Icons may arrive a moment after the first paint.
 void import('@/imports/styles/icons.scss')

@@ -18,7 +18,7 @@ const announce = (file: Input<'uploadImage'>[0], meta: Meta) =>
 
 export const Images = new Pictures('Images', announce, preparePicture)
 
-// Every screen shows logos and people: these last as long as the page.
+// Every screen shows logos and people, so these subscriptions last as long as the page.
 subscribe('defaultLogo')
 export const { ready: haveFacesCome } = subscribe('allProfileImages')
 export const { ready: haveLogosCome } = subscribe('profLogo')

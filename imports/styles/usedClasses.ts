@@ -3,7 +3,7 @@ import { sourceText } from './sourceText.ts'
 
 const sheet = 'imports/styles/framework.scss'
 
-/** Leaves those rules of the style framework out of the built page whose classes no screen names. */
+/** Removes rules of the style framework from the build if no screen names their classes. */
 export const usedClasses = (): Plugin => ({
   name: 'used-classes',
   apply: 'build',
@@ -27,11 +27,11 @@ export const usedClasses = (): Plugin => ({
   }),
 })
 
-/** A name that is put together when it is shown counts for all that begin alike. */
+/** Returns a test for selectors. A class name that is composed at run time counts for all that begin like it. */
 function selectorTest(sources: string): (selector: string) => boolean {
   const words = new Set(sources.match(/[\w-]+/g))
   const beginnings = [...new Set(sources.match(/(?<![\w-])[\w-]+-(?=\$\{)/g))]
   const isNamed = (name: string) => words.has(name) || beginnings.some((beginning) => name.startsWith(beginning))
-  // What stands in brackets, as in :not(…), need not be there.
+  // Names in brackets, as in :not(…), do not count.
   return (selector) => (selector.replace(/\(.*\)|\[.*\]/g, '').match(/(?<=\.)[a-z][\w-]*/g) ?? []).every(isNamed)
 }

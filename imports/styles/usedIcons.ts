@@ -8,8 +8,8 @@ const sheet = 'imports/styles/icons.scss'
 const fonts = 'node_modules/@fortawesome/fontawesome-free/webfonts'
 
 /**
- * Sends the icons that the screens name instead of all two thousand: rules and letters of the others are left out of
- * the built style sheet, which carries the rest of the fonts in itself.
+ * Sends only the icons that the screens name, instead of all two thousand. The rules and glyphs of the others are left
+ * out of the built style sheet, which contains the rest of the fonts itself.
  */
 export function usedIcons(): Plugin {
   return {
@@ -31,11 +31,11 @@ export function usedIcons(): Plugin {
   }
 }
 
-/** Besides the classes, the first word in any quotes may name an icon: some are put together when they are shown. */
+/** Returns possible names of icons: classes, and the first word in any quotes, as some are composed at run time. */
 const iconNames = (sources: string) =>
   new Set([/(?<=\b(fa|icon)-)[a-z\d-]+/g, /(?<=['"`])[a-z\d-]+/g].flatMap((name) => sources.match(name) ?? []))
 
-/** The fonts of the sheet, cut down to these letters, take the place of the links to the whole ones. */
+/** Replaces the links to the whole fonts by fonts that contain only these glyphs. */
 async function withFonts(css: string, letters: string): Promise<string> {
   let result = css
   for (const [face] of css.matchAll(/@font-face\s*\{[^}]+\}/g)) {

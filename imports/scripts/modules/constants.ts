@@ -1,4 +1,4 @@
-/** The width in pixels from which each kind of device begins: a page body narrower than `tablet` is a phone's. */
+/** Pixels. The width from which each kind of device begins: a page body narrower than `tablet` is a phone's. */
 export const APP_MEDIAQUERY = {
   desktopLG: 1200,
   desktop: 992,

@@ -1,4 +1,4 @@
-/** A click on an element with `data-toggle-fullscreen` switches full screen, and its icon tells the state. */
+/** Makes elements with `data-toggle-fullscreen` switch full screen when clicked. Their icons show the state. */
 export function initScreenFull(): void {
   for (const toggler of document.querySelectorAll('[data-toggle-fullscreen]')) {
     toggler.addEventListener('click', toggleFullscreen)

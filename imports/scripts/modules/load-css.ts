@@ -1,6 +1,6 @@
 const id = 'autoloaded-stylesheet'
 
-/** A click on an element with `data-load-css` puts that style sheet into the page, in place of the one before. */
+/** Makes elements with `data-load-css` load that style sheet when clicked, in place of the one before. */
 export function initLoadCSS(): void {
   for (const chooser of document.querySelectorAll<HTMLElement>('[data-load-css]')) {
     chooser.addEventListener('click', loadSheet)

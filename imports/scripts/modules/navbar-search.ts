@@ -1,8 +1,8 @@
 const searchForm = () => document.querySelector('.navbar-form')
 
-/** A click on an element with `data-search-open` lays the search form over the bar; any other click takes it away. */
+/** Makes elements with `data-search-open` show the search form over the bar when clicked. Any other click hides it. */
 export function initNavbarSearch(): void {
-  // On its way down: some controls keep their clicks from rising.
+  // In the capture phase, because some controls keep their clicks from bubbling.
   document.addEventListener('click', answerClick, { capture: true })
   searchForm()?.querySelector('input')?.addEventListener('keydown', ({ key }) => key === 'Escape' && setOpen(false))
 }

@@ -1,13 +1,14 @@
 import { readStored, writeStored } from '@/client/platform/device/storage'
 
 /**
- * Classes that a click switches on and off, by attributes of the element clicked: `data-toggle-state` names the class,
- * `data-target` selects where it goes (the body without it). They survive a reload unless `data-no-persist` is there.
+ * Classes that a click switches on and off. On the clicked element, `data-toggle-state` names the class and
+ * `data-target` selects the elements that get it, or else the body does. Classes survive a reload, except with
+ * `data-no-persist`.
  */
 
 const STORED_AS = 'jq-toggleState'
 
-/** The classes that people switched on, in that order; nothing when no list is stored. */
+/** Returns the classes that were switched on, in that order, or undefined if no list is stored. */
 function storedClasses(): string[] | undefined {
   try {
     const stored: unknown = JSON.parse(readStored(STORED_AS) ?? '')
@@ -36,7 +37,7 @@ export const StateToggler = {
   },
 }
 
-/** Makes the elements that are on the page now answer clicks; calling it again binds none twice. */
+/** Makes the elements that are on the page now answer clicks. Calling it again adds no second listener. */
 export function initToggleState(): void {
   for (const toggler of document.querySelectorAll<HTMLElement>('[data-toggle-state]')) {
     toggler.addEventListener('click', toggle)
@@ -52,6 +53,6 @@ function toggle(this: HTMLElement, click: Event) {
     for (const element of targets) element.classList.toggle(name, !isOn)
     if (noPersist === undefined) StateToggler[isOn ? 'removeState' : 'addState'](name)
   }
-  // What sizes itself to the window lays itself out again.
+  // Elements that depend on the window's size adapt to the new layout.
   window.dispatchEvent(new Event('resize'))
 }

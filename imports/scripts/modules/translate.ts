@@ -1,4 +1,4 @@
-/** Only the layout in `imports/templates/classic/` uses this, and it is not built: screens hold their own texts. */
+/** Used only by the layout in `imports/templates/classic/`, which is not built: screens contain their own texts. */
 
 import { shallowReactive, watch } from 'vue'
 import { catalogues, fallbackLanguage, filesRoute, type Texts } from '@/localize/project-i18n'
@@ -22,5 +22,5 @@ function textIn(code: string, key: string): string | undefined {
   return typeof found === 'string' ? found : undefined
 }
 
-/** The text of a dotted key in the current language, else in English, else the key itself. Reactive. */
+/** Returns the text of a dotted key in the current language, or else in English, or else the key itself. Reactive. */
 export const _ = (key: string): string => textIn(language.value, key) ?? textIn(fallbackLanguage, key) ?? key

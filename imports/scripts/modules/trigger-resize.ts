@@ -1,4 +1,4 @@
-/** A click on an element with `data-trigger-resize` lays the page out again after that many milliseconds. */
+/** Makes elements with `data-trigger-resize` update the page's layout that many milliseconds after a click. */
 export function initTriggerResize(): void {
   for (const trigger of document.querySelectorAll('[data-trigger-resize]')) {
     trigger.addEventListener('click', resizeLater)

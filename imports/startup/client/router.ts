@@ -22,14 +22,14 @@ declare module 'vue-router' {
   }
 }
 
-/** Where somebody must go instead, or nothing when the route is open to him. */
+/** Returns the route to which somebody is redirected, or undefined if the requested one is open to him. */
 type Trigger = (to: RouteLocationNormalized) => RouteName | undefined
 
-/** What trainers and clients share is mostly read by clients, but for these. */
+/** True for the screens of trainers. Those that trainers and clients share count as clients', who use them more. */
 const isOfTrainers = ({ meta, name }: RouteLocationNormalized) =>
   meta.group === 'professionals' || /Professional|Manager/.test(String(name))
 
-/** The login page of those for whom a screen is. */
+/** Returns the login page of the people for whom a screen is. */
 export const loginFor = (to: RouteLocationNormalized) => (isOfTrainers(to) ? 'loginKorvana' : 'loginClientsKorvana')
 
 const signedIn: Trigger = (to) => (userId.value || isSigningIn() ? undefined : loginFor(to))
@@ -42,7 +42,7 @@ const triggers: Record<RouteGroup, Trigger[]> = {
   clients: [signedIn, () => (hasRole('client') ? undefined : 'loginKorvana')],
 }
 
-/** The brand of a public page: the one that its address names, or that the page was built for, or that of the host. */
+/** Stores the brand of a public page: the one in its address, or that for which the page was built, or the host's. */
 function keepSubdomain({ params, query }: RouteLocationNormalized): undefined {
   const built = settings.SUBDOMAIN === 'app' ? undefined : settings.SUBDOMAIN
   const named = params.subdomain || query.subdomain || built || location.hostname.split('.')[0]
@@ -60,7 +60,7 @@ function home(): RouteName {
   return isTrainer() ? 'dashboardProfessional' : 'loginClientsKorvana'
 }
 
-/** The layouts draw the regions themselves, so a route needs no component of its own. */
+/** The component of every route. It is empty, because the layouts render the screens themselves. */
 const nothing = { render: () => null }
 
 const groups = Object.entries(routeTable) as [RouteGroup, Record<string, readonly [string, Drawn]>][]
@@ -75,38 +75,38 @@ export const router = createRouter({
 })
 
 rememberScrolling(router)
-// Before anything leads elsewhere: a Back that closes a dialog leaves no screen.
+// Before any guard can redirect: a step back that closes a dialog leaves no screen.
 tieLayersTo(router)
 
 const loadScreen = ({ layout, content, bodyContent }: Partial<Drawn>) =>
   Promise.all([layout, content, bodyContent].map((name) => name && loadTemplate(name)))
 
-/** Loads a screen that is about to be shown; whoever then shows it learns whether that went well. */
+/** Loads a screen that will soon be shown. Errors are reported only when it is shown. */
 export const prepareScreen = (drawn: Partial<Drawn>): void => void loadScreen(drawn).catch(() => {})
 
 router.beforeEach(async (to, from) => {
-  // Whose home it is, the server has yet to say: most people are clients.
+  // During a login it is not known yet whose home this is. Most people are clients.
   if (isSigningIn()) prepareScreen((to.name === '/' ? router.resolve({ name: 'dashboardClient' }) : to).meta)
   await Promise.all([rolesReady, draftsReady])
   if (to.name === '/') return linkTo(home())
-  // Whoever types a studio's name writes it as on its sign.
+  // People type a studio's name as it is on its sign. The address gets its usual spelling.
   const { name, params: { subdomain }, query, hash } = to
   const spelled = subdomain && subdomainOf(String(subdomain))
   if (spelled && spelled !== subdomain) return { ...linkTo(name, { subdomain: spelled }), query, hash, replace: true }
-  // An unknown address leaves the screen as it is, if there is one.
+  // An unknown address leaves the current screen as it is, if there is one.
   if (to.name === 'notFound' && from !== START_LOCATION) return false
   const instead = placeInstead(to)
   if (instead) return instead
-  // The screen shown stays until the next one is there.
+  // The current screen stays until the next one has loaded.
   await awaitScreen(String(to.name), loadScreen(to.meta))
-  // Meanwhile the login may have ended.
+  // The login may have ended meanwhile.
   return placeInstead(to) ?? true
 })
 
 function placeInstead(to: RouteLocationNormalized) {
   for (const trigger of triggers[to.meta.group!]) {
     const instead = trigger(to)
-    // Whoever signs in there goes on to what he has asked for.
+    // After the login the person goes on to the requested screen.
     if (instead) return { ...linkTo(instead), query: userId.value ? {} : { to: to.fullPath }, replace: true }
   }
 }

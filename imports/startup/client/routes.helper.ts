@@ -1,6 +1,6 @@
 import type { TemplateName } from '@/client/platform/templates'
 
-/** What a route draws: a layout with the screen in its region `content` and the screen's dialogs in `bodyContent`. */
+/** What a route renders: a layout, the screen in its region `content`, and the screen's dialogs in `bodyContent`. */
 export interface Drawn {
   layout: Layout
   content: Screen

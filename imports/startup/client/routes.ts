@@ -7,9 +7,9 @@ import {
 } from './routes.helper.ts'
 
 /**
- * Every screen by the name that links and push notices use: its path and what it draws. The group says who may enter:
- * everybody, whoever is signed in, trainers, or clients. The build reads it too (`scripts/deviceFiles.ts`), and the
- * server, to know which addresses there are.
+ * All screens, by the names that links and push notices use. Each has a path, and what it renders. The group says who
+ * may open it: everybody, signed-in people, trainers, or clients. The build reads this table, too
+ * (`scripts/deviceFiles.ts`), and so does the server, to know which addresses exist.
  */
 export const routeTable = {
   exposed: {
@@ -108,7 +108,7 @@ export const routeTable = {
     videoSessionsForClientView: ['/sesiones-video/:videoSessionId', main('videoSessionsForClientView')],
     bookSessions: ['/reserva-sesiones', main('bookSessions')],
   },
-  /** Pages of the account forms, which mails link to. */
+  /** Pages of the account forms, to which mails link. */
   accounts: {
     forgotPwd: ['/forgot-password', page('resetPwd')],
     resetPwd: ['/restablecer-contraseña/:token', page('resetPwd')],
@@ -119,7 +119,7 @@ export const routeTable = {
 export type RouteGroup = keyof typeof routeTable
 export type RouteName = { [G in RouteGroup]: keyof (typeof routeTable)[G] }[RouteGroup] | '/'
 
-/** A link to a name that the table lacks does not compile. */
+/** Makes a link to an unknown name a compiler error. */
 declare module 'vue-router' {
   interface TypesConfig {
     RouteNamedMap: { [Name in RouteName]: RouteRecordInfo<Name> }
@@ -128,11 +128,11 @@ declare module 'vue-router' {
 
 type Link<Name extends RouteName> = { [One in Name]: { name: One; params?: RouteParamsRawGeneric } }[Name]
 
-/** For a link that is kept in a variable, or whose name is: the compiler cannot follow those as plain objects. */
+/** Returns a link for a variable, or by a name in a variable: the compiler cannot check those as plain objects. */
 export const linkTo = <Name extends RouteName>(name: Name, params?: RouteParamsRawGeneric): Link<Name> =>
   ({ name, params })
 
-/** The paths as browsers spell them, which is what the router compares. */
+/** The paths as browsers encode them, because the router compares them in that form. */
 export const paths: Record<string, string> = {
   '/': '/',
   ...Object.fromEntries(

@@ -2,10 +2,10 @@ import type { MemberRow, TrainerRow } from '@/both/account/rows'
 import { declareState, persistent, temporary } from '@/client/platform/state'
 import type { Role } from '@/collections/people'
 
-/** Whose brand the page wears, and who works with whom. */
+/** The page's brand, and who works with whom. */
 export const shellState = declareState({
   'rol': temporary<Role>('device'),
-  /** Given on one of the pages by which people come in: the next one need not ask again. */
+  /** The email given on one of the pages for signing in or up, so that the next one need not ask again. */
   'email': temporary<string>(),
   'subdomain': persistent<string>('device'),
   'colorBackground': temporary<string>(),

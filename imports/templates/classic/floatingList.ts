@@ -2,13 +2,13 @@ import { type CSSProperties, nextTick, ref, shallowRef } from 'vue'
 import type { Group } from './sampleMenu'
 import { bodyHas } from './sideMenu'
 
-/** Where the menu has no room to unfold a group, its list floats beside it, over a backdrop that takes it away. */
+/** Shows a group's list beside the menu where there is no room to unfold it, over a backdrop that closes it. */
 export function useFloatingList() {
   const group = shallowRef<Group>()
   const place = ref<CSSProperties>()
   const hasBackdrop = ref(false)
 
-  /** Of an item of the menu; one without a list only takes the last one away. */
+  /** Called for an item of the menu. An item without a list only closes the last one. */
   async function toggleMenuItem({ type, currentTarget: item }: Event, itsGroup?: Group): Promise<void> {
     const wanted = document.documentElement.classList.contains('touch') ? 'click' : 'mouseenter'
     if (type !== wanted || !bodyHas('aside-collapsed', 'aside-collapsed-text', 'aside-hover')) return

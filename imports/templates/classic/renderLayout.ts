@@ -10,5 +10,5 @@ declare module '@/client/platform/templates' {
   interface Templates extends Known<typeof classic> {}
 }
 
-/** A screen in the classic layout. With 'offsidebar' as its dialogs it has the settings panel. */
+/** Renders a screen in the classic layout. With 'offsidebar' as its dialogs, it has the settings panel. */
 export const renderLayout = renderIn('layout')

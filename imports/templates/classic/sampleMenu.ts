@@ -1,19 +1,19 @@
 import { _ } from '@/imports/scripts/modules/translate'
 
-/** A text as it stands, or one that follows the language. */
+/** A fixed text, or one that follows the language. */
 export type Label = string | (() => string)
 export type Badge = [text: string, look: string]
 export type Entry = [label: Label, route: string, badge?: Badge]
 
 export interface Group {
   id: string
-  /** In English: the tooltip, and the head of its floating list. */
+  /** The English name, for the tooltip and for the heading of the floating list. */
   name: string
   icon: string
   label?: Label
   badge?: Badge
   entries: Entry[]
-  /** It never shows that it holds the current route. */
+  /** True if the group is never marked as the one with the current route. */
   unmarked?: boolean
 }
 

@@ -1,7 +1,7 @@
 interface Switch {
   caption: string
   id: string
-  /** The class that it switches: on the body, unless it has a target. */
+  /** The class that it switches, on `target` or on the body. */
   state?: string
   target?: string
 }
@@ -23,13 +23,13 @@ export const switches: Record<string, Switch[]> = {
 
 const colours = ['info', 'green', 'purple', 'danger']
 
-/** Four with a light menu, and the same four with a dark one. */
+/** Four themes with a light menu, and the same four with a dark one. */
 export const themes = [
   ...colours.map((colour) => ({ split: [`bg-${colour}`, `bg-${colour}-light`], menu: 'bg-white' })),
   ...colours.map((colour) => ({ split: [`bg-${colour}-dark`, `bg-${colour}`], menu: 'bg-gray-dark' })),
 ].map((theme, index) => ({ ...theme, sheet: `themes/theme-${'abcdefgh'[index]}.css` }))
 
-/** Sets the switches as the body's classes are, and only then lets the panel be seen. Without a panel, nothing. */
+/** Sets the switches to match the body's classes, and then shows the panel, if there is one. */
 export function showSettingsPanel(): void {
   for (const { id, state, target } of Object.values(switches).flat()) {
     const box = document.getElementById(id)

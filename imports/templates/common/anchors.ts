@@ -2,10 +2,10 @@ import { shallowRef, watchEffect } from 'vue'
 
 interface Anchor { id: string; text: string }
 
-/** Where the visitors' top bar leads within the screen under it. */
+/** The links of the visitors' top bar to sections of the screen below it. */
 export const anchors = shallowRef<readonly Anchor[]>([])
 
-/** Offers the screen's sections there, for as long as it lives. */
+/** Shows the screen's sections in the top bar, for as long as the screen is open. */
 export function useAnchors(sections: () => readonly Anchor[]): void {
   watchEffect((onCleanup) => {
     anchors.value = sections()

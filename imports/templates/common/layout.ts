@@ -2,7 +2,7 @@ import { onMounted } from 'vue'
 import { initTranslation } from '@/imports/scripts/modules/localize'
 import { StateToggler } from '@/imports/scripts/modules/toggle-state'
 
-/** What a layout does each time it comes onto the page. */
+/** Prepares the page each time a layout is mounted. */
 export function initLayout(): void {
   onMounted(() => {
     StateToggler.restoreState(document.body)

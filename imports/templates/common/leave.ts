@@ -4,6 +4,6 @@ import { shellState } from '@/imports/startup/client/state'
 
 const roles = ['professional', 'collaborator', 'client'] as const
 
-/** "Cerrar sesión", for everybody. The login page of the role follows, unless the person is to stay on the page. */
+/** Signs out, for every "Cerrar sesión". Then the role's login page opens, unless the person is to stay here. */
 export const leave = (stays = false): Promise<boolean> =>
   signOut(() => stays || (shellState.rol = roles.find(hasRole)))

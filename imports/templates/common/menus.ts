@@ -1,23 +1,23 @@
 import type { Role } from '@/collections/people'
 import type { RouteName } from '@/imports/startup/client/routes'
 
-/** What the bars and menus offer. */
+/** An entry of a bar or menu. */
 export interface Entry {
   text: string
-  /** Follows the text where a wide window has the room. */
+  /** Added to the text where a wide window has room for it. */
   more?: string
   icon?: string
   title?: string
   route: RouteName
-  /** The entry is marked on routes whose name holds this pattern: that of its own route unless given. */
+  /** A pattern for the names of routes on which the entry is marked. The default is its own route. */
   marked?: string
-  /** On the other routes whose name holds this pattern it tells, more quietly, where one is. */
+  /** A pattern for the names of other routes in the same section, on which the entry is marked less strongly. */
   section?: string
   /** The only role that sees the entry. */
   only?: Role
 }
 
-/** An entry that shows a pane of the screen instead of opening another. */
+/** An entry that shows a pane of the screen instead of opening another screen. */
 export interface Tab {
   text: string
   icon: string
@@ -25,7 +25,7 @@ export interface Tab {
   only?: Role
 }
 
-/** The pages of the library that share a line of tabs. */
+/** Library pages that share a line of tabs. */
 export const libraryGroups = {
   activities: [
     { text: 'Ejercicios', route: 'libraryExercises' },
@@ -69,7 +69,7 @@ export const library: Entry[] = [
   { text: 'Programas', icon: 'fa-calendar-days', route: 'libraryPrograms' },
 ]
 
-/** Pages of one client: their routes take the client's id. */
+/** The pages of one client. Their routes contain the client's id. */
 export const clientFile: Entry[] = [
   { text: 'Planificación', icon: 'fa-calendar-days', route: 'clientPlanification' },
   { text: 'Información', icon: 'fa-address-card', route: 'clientInformation' },
@@ -78,7 +78,7 @@ export const clientFile: Entry[] = [
   { text: 'Evolución', icon: 'fa-chart-line', route: 'clientEvolution' },
 ]
 
-/** The section menus at the head of a trainer's screens on phones, and where their back arrow leads. */
+/** The section menus at the top of a trainer's screens on phones, and the screens to which their back arrows lead. */
 export const phoneMenus = {
   client: {
     back: 'clients',
@@ -143,7 +143,7 @@ export const phoneMenus = {
 
 export interface PhoneMenu {
   back: RouteName
-  /** What the bar says of the section; a client's file names its page instead. */
+  /** The section's name in the bar. A client's file has the name of its page instead. */
   heading?: string
   entries?: Entry[]
   tabs?: Tab[]
@@ -159,13 +159,13 @@ export const trainerTabs: Entry[] = [
     text: 'Pagos',
     icon: 'fa-wallet',
     route: 'paymentsHome',
-    // Not on the invoices and the transfers.
+    // Not marked on the invoices and the transfers.
     marked: 'paymentsHome|paymentsPlans|paymentsAddons|paymentsCoupons|paymentsSales',
     only: 'professional',
   },
 ]
 
-/** A client's tab may carry news, and one of them is the trainer's choice. */
+/** A client's tab. It can have a mark for news, and one of the tabs is chosen by the trainer. */
 interface ClientTab extends Entry {
   news?: 'chat' | 'task'
   footer?: 'sessions' | 'nutrition'

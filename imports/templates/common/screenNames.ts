@@ -1,6 +1,6 @@
 import type { RouteName } from '@/imports/startup/client/routes'
 
-/** What screen readers call a screen when they come to it, and its title where it shows none of its own. */
+/** The screens' names for screen readers. A screen that shows no title of its own also gets its name as one. */
 export const screenNames: Record<string, string> = {
   'register': 'Crear cuenta',
   'loginKorvana': 'Inicia sesión',

@@ -1,6 +1,6 @@
 import { onMounted } from 'vue'
 
-/** A side menu starts as a narrow column with its labels under the icons. The body keeps that look when it is gone. */
+/** Starts a side menu as a narrow column with labels under the icons. The body keeps these classes after the menu. */
 export function initSidebar(): void {
   onMounted(() => document.body.classList.add('aside-collapsed', 'aside-collapsed-text'))
 }

@@ -3,7 +3,7 @@ import { initScreenFull } from '@/imports/scripts/modules/fullscreen'
 import { initToggleState } from '@/imports/scripts/modules/toggle-state'
 import { initTriggerResize } from '@/imports/scripts/modules/trigger-resize'
 
-/** Each top bar makes the controls answer that stand around the screen when it is drawn. */
+/** Activates the controls around the screen when a top bar is mounted. */
 export function initTopNavbar(): void {
   onMounted(() => {
     initTriggerResize()

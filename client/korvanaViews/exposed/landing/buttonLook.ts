@@ -1,6 +1,6 @@
 import type { PricingColumn } from '@/collections/landing'
 
-/** What is recommended stands out among the offers, and without that all do. */
+/** True for the recommended offer, or for all offers if none is recommended. */
 export const standsOut = ({ recommended }: PricingColumn, columns: readonly PricingColumn[]): boolean =>
   recommended || !columns.some((column) => column.recommended)
 

@@ -6,7 +6,7 @@ type Sold = Pick<PricingColumn['plan'], 'frecuency'>
 
 const months = ({ frecuency }: Sold) => periodText(frecuency, '1 mes')
 
-/** What the price of a column pays for. */
+/** Returns the period that the price of an offer pays for. */
 export const monthsText = (plan: Sold): string => (isProduct(plan) ? 'PAGO ÚNICO' : `POR ${months(plan).toUpperCase()}`)
 
 export const chooseText = (plan: Sold, ofProduct = 'LO QUIERO'): string =>

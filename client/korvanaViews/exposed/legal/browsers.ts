@@ -1,4 +1,4 @@
-/** Where each browser lets its user turn cookies off. */
+/** How to turn cookies off in each browser. */
 
 export const desktopBrowsers = [
   {

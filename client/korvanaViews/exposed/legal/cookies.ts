@@ -5,7 +5,7 @@ export type Cookie = [name: string, purpose: string, lasts: string, provider: st
 
 const own = new URL(operator.website).hostname
 
-/** What several cookies are for. */
+/** Purposes that several cookies share. */
 const statistics = 'Registra un identificador único para elaborar estadísticas de cómo se usa el sitio.'
 const analytics = 'Envía a Google Analytics datos del dispositivo y del comportamiento del visitante, '
   + 'y lo sigue a través de dispositivos y canales de marketing.'

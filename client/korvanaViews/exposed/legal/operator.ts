@@ -1,6 +1,6 @@
 import { settings } from '@/client/platform/settings'
 
-/** The company that runs the platform. The legal texts name it, and never the trainer whose brand the page wears. */
+/** The company that runs the platform. The legal texts name it, and never the trainer whose brand the page has. */
 export const operator = {
   name: settings.OPERATOR_NAME,
   taxId: settings.OPERATOR_TAX_ID,

@@ -8,15 +8,15 @@ import { kindOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
 import { forgetPayment, keepPayment, type PaymentUnderWay } from './shared/underWay'
 
-/** A card that the payment service has taken. The server charges each of them once, however often it is named. */
+/** A card that the payment service has accepted. The server charges each of them once, however often it is named. */
 interface CardSetup {
   setupIntent: { id: string; client_secret: string | null }
 }
 
-/** Asks the server for the purchase. Whatever the server refuses has charged nothing. */
+/** Asks the server to charge the card. If the server refuses, nothing was charged. */
 export type Charge = (setup: CardSetup) => Promise<'active' | 'paid' | 'pending' | { confirm: string }>
 
-/** `pending`: nobody knows yet. The server settles it by itself, and the buyer must not pay again. */
+/** `pending`: the outcome is not known yet. The server settles it by itself, and the buyer must not pay again. */
 export type Outcome = 'paid' | 'pending'
 
 const style = {
@@ -30,13 +30,13 @@ const style = {
   invalid: { color: '#fa755a', iconColor: '#fa755a' },
 }
 
-/** Puts the service's card field into `place`, and takes one payment from it. */
+/** Puts the payment service's card field into `place`, and takes a payment from it. */
 export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement | null>>) {
   const state = ref<'loading' | 'ready' | 'unreachable'>('loading')
   const mistake = ref('')
-  /** Gone once the page is left. */
+  /** The card field, from when it has loaded until the page is left. */
   let field: { service: Stripe; card: StripeCardElement } | undefined
-  /** Of a set-up that has not been confirmed yet. */
+  /** The secret of a card set-up that is not confirmed yet. */
   let secret: string | undefined
   let opening: Promise<string> | undefined
 
@@ -46,7 +46,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
 
   async function start(): Promise<void> {
     state.value = 'loading'
-    // Nobody has pressed anything yet: a blocked page would hold whoever goes back to his answers.
+    // Not `busy`: nobody has pressed anything yet, and a blocked page would stop somebody who goes back to his answers.
     if (!secret) openSetup().catch((error: unknown) => place.value && toastError(error))
     const service = await openCardService(account).catch(console.warn)
     if (!service) return void (state.value = 'unreachable')
@@ -64,7 +64,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
     field = undefined
   })
 
-  /** The page is never blocked while the service works: it may have to show the bank's window over it. */
+  /** Pays with the card in the field. The page is not blocked meanwhile: the bank's window may open over it. */
   async function pay(
     name: string, charge: Charge, here: Omit<PaymentUnderWay, 'id'>,
   ): Promise<Outcome | undefined> {
@@ -75,7 +75,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
     const { error, setupIntent } = await service.confirmCardSetup(opened, {
       payment_method: { card, billing_details: { name } },
     })
-    // A set-up can be confirmed only once, also if the answer to that was lost.
+    // A set-up can be confirmed only once, even if the answer to that was lost.
     if (!error || error.code === 'setup_intent_unexpected_state') secret = undefined
     if (!field) return undefined
     if (error) forgetPayment()
@@ -86,8 +86,8 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
     } catch (refusal) {
       if (kindOf(refusal) === 'outcomeUnknown') return 'pending'
       forgetPayment()
-      // Now, not at the next press: by its age the server tells a second tab from a second wish. A page that has been
-      // left needs none, and would block the next one for it.
+      // Opened now and not at the next press: by the age of a set-up, the server tells a second tab from a second
+      // purchase. A page that has been left needs none, and would block the next page for it.
       if (field) await busy(openSetup()).catch(console.warn)
       throw refusal
     }
@@ -99,14 +99,14 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
 async function collect(service: Stripe, charge: () => ReturnType<Charge>): Promise<Outcome> {
   let answer = await patiently(charge)
   if (typeof answer === 'object') {
-    // What the bank has said, only the server can tell for certain.
+    // Only the server knows for certain what the bank has decided.
     await service.confirmCardPayment(answer.confirm).catch(console.warn)
     answer = await patiently(charge)
   }
   return answer === 'active' || answer === 'paid' ? 'paid' : 'pending'
 }
 
-/** The server may hear only some seconds later what the service or the bank has done. */
+/** Repeats a pending charge for 8 seconds: the server may learn late what the service or the bank has done. */
 async function patiently(charge: () => ReturnType<Charge>): ReturnType<Charge> {
   const patience = performance.now() + 8000
   let answer = await charge()

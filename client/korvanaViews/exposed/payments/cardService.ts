@@ -2,9 +2,9 @@ import type { Stripe } from '@stripe/stripe-js'
 import { loadStripe } from '@stripe/stripe-js/pure'
 import { settings } from '@/client/platform/settings'
 
-/** The payment service's own script, on a trainer's account. Card numbers go from its field to it, and never to us. */
+/** Loads the payment service for a trainer's account. Card numbers go from its field to the service, never to us. */
 export async function openCardService(stripeAccount: string): Promise<Stripe> {
-  // The package takes the script that is there already.
+  // `loadStripe` uses a script that is already there.
   if (settings.STRIPE_ADDRESS && !window.Stripe) await loadScript(`${settings.STRIPE_ADDRESS}/v3/`)
   const service = await loadStripe(settings.STRIPE_KEY, { stripeAccount, locale: 'es' })
   if (!service) throw new Error('The payment service has not started')

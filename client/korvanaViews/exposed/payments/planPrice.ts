@@ -2,7 +2,7 @@ import { discountedCharges, periodText } from '@/both/payments/periods'
 import { planCents } from '@/both/payments/prices'
 import type { Coupon, SubscriptionPlan } from '@/collections/payments'
 
-/** A price with a coupon: the amount, what stands beside it, and what is charged once the coupon is spent. */
+/** A price with a coupon: the amount, the text beside it, and what is charged after the coupon has ended. */
 export interface CouponPrice {
   string1: string
   string2: string

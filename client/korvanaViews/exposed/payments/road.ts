@@ -11,7 +11,7 @@ import { forgetPayment, keptPayment } from './shared/underWay'
 
 const pendingNote = 'Si el cobro se confirma, tu compra aparecerá en unos minutos. Compruébalo antes de volver a pagar.'
 
-/** Where a card page stands on the road: who may be on it, and where he goes after paying. */
+/** Guards a card page, and leads on from it. Visitors without answers from the sign-up are sent there first. */
 export function usePaymentRoad(goods: 'product' | 'addon') {
   const route = useRoute()
   const router = useRouter()
@@ -23,7 +23,7 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
   const hasBuyer = !!payment || (!!userId.value && !lacksRole.value) || !!waitingAnswers()
   if (!hasBuyer) void router.replace({ name: 'checkout', params, query: { [goods]: goodsId() } })
 
-  /** The next page takes the place of this one, so that no way back leads to a second payment. */
+  /** Replaces this page by the next one, so that no step back leads to a second payment. */
   async function leave(outcome: Outcome, to: RouteLocationRaw, trouble: string): Promise<void> {
     const email = checkoutState.formCompleted?.email
     checkoutState.formCompleted = email ? { email } : undefined
@@ -34,9 +34,10 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
       : alertMessage(`${trouble}\n\n${pendingNote}`)
     const { path } = router.resolve(to)
     const isNewDocument = loadsAnew(path)
-    // The alert would end with this document. One that cannot be shown must not look like a failed payment.
+    // Awaited, because the alert would end with this document. If it cannot be shown, that must not look like a failed
+    // payment.
     if (isNewDocument) await told.catch(console.warn)
-    // Not before: a page that ends while it tells of the payment must not ask for another.
+    // Only now: if the page is closed while it shows the message, it must not ask for another payment.
     forgetPayment()
     if (isNewDocument) location.replace(path)
     else await router.replace(to)

@@ -9,7 +9,7 @@ import { Clients, Conversations, Professionals } from '@/client/platform/collect
 import { ask } from '@/client/platform/connection/calls'
 import type { Conversation } from '@/collections/chat'
 
-/** With whom the signed-in person talks, as far as the page's subscriptions tell. */
+/** The people with whom the signed-in person can chat, as far as the page's subscriptions know them. */
 
 export interface Partner {
   _id: string
@@ -17,17 +17,17 @@ export interface Partner {
   imgId?: string
   archived?: boolean
   tab: ChatTab
-  /** None before the first message. */
+  /** Missing before the first message. */
   conversation?: Conversation
   isUnread?: boolean
-  /** Has left the team, and is no longer there to answer. */
+  /** True once he has left the team, and cannot answer any more. */
   hasLeft?: boolean
 }
 
 export const own = computed(() => ownTrainer.value ?? ownClient.value)
 export const ownId = computed(() => own.value?._id ?? '')
 
-/** An owner may have chosen to chat only with the clients assigned to him. */
+/** True for an owner who chats with all clients. He may have chosen only those who are assigned to him. */
 export const chatWithAll = computed(() =>
   hasRole('professional') && ownTrainer.value?.preferences?.chat?.withAll !== 'no')
 
@@ -43,13 +43,13 @@ const talking = computed(() =>
       return { ...partner, name, tab, conversation, isUnread, hasLeft }
     }))
 
-/** Those who look after a client; the owner, while nobody is assigned to him. */
+/** The signed-in client's trainers: the collaborators assigned to her or, without any, the owner. */
 const clientsTrainerIds = computed(() => {
   const { collaboratorId = [], professionalId } = ownClient.value?.subscriptionData ?? {}
   return collaboratorId.length ? collaboratorId : [professionalId]
 })
 
-/** Listed before any message: collaborators and clients have no other place to write their first one from. */
+/** Trainers without messages yet. Collaborators and clients have no other place from which to write to them first. */
 const silentTrainers = computed(() =>
   Professionals.find(({ _id }) => (ownTrainer.value ? _id !== ownId.value : clientsTrainerIds.value.includes(_id)))
     .filter(({ _id }) => !talking.value.some((partner) => partner._id === _id))
@@ -60,10 +60,10 @@ const silentTrainers = computed(() =>
       tab: ownTrainer.value ? 'team' : 'clients',
     })))
 
-/** The latest first. */
+/** The chat list, the latest conversation first. */
 export const partners = computed(() => [...talking.value, ...silentTrainers.value])
 
-/** The one with whom the chat is open. A client's file opens it before there is a conversation. */
+/** The partner whose conversation is open. A client's file can open it before there are messages. */
 export const openPartner = computed((): Partner | undefined => {
   const id = chatState['selected-chat']
   const listed = partners.value.find(({ _id }) => _id === id)

@@ -4,9 +4,9 @@ import { subscribe } from '@/client/platform/connection/subscriptions'
 import { publicBrand } from '@/imports/startup/client/helpers/template/logos'
 import { shellState } from '@/imports/startup/client/state'
 
-/** The trainer whom the address of a checkout page names, with his logo and the plan that the address names. */
+/** Loads the trainer, his logo and the plan that the address of a checkout page names. */
 export function useCheckoutBrand() {
-  // The router keeps the name in the address there, or stands in where there is none.
+  // Set by the router, from the address or by default.
   const subdomain = computed(() => shellState.subdomain ?? '')
   const route = useRoute()
   const planId = computed(() => [route.query.product].flat()[0])

@@ -1,7 +1,7 @@
 import type { SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
 
-/** The plan that a link names. Links that are about may outlive the sale of their plan. */
+/** Returns the plan that a link names, even if it is no longer sold: old links stay valid. */
 export const planOf = (
   trainer: Pick<Professional, 'paymentsData'> | undefined,
   id: string | undefined,

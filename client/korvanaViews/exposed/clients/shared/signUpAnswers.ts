@@ -3,7 +3,7 @@ import type { FormStep } from '@/client/korvanaViews/common/fields/formStep'
 import { birthdateRules, heightRules, type Rule, weightRules } from '@/client/korvanaViews/common/fields/rules'
 import { checkoutState } from './state'
 
-/** What a new client answers at the sign-up, as typed or chosen. The road to an account or a payment hands it on. */
+/** A new client's answers at the sign-up, as typed or chosen. They are passed on to the account or to the payment. */
 export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
   name: string
   surname: string
@@ -18,7 +18,7 @@ export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
   weight: string
   /** Centimetres. */
   height: string
-  /** From the link of an invitation: which it is, and that it was read at this address. */
+  /** The invitation's id, and the proof that its mail was read at this address. Both come from its link. */
   invitation?: string
   proof?: string
 }
@@ -27,10 +27,10 @@ export interface SignUpAnswers extends Record<HealthField, 'si' | 'no'> {
 export const healthFields = ['parq1', 'parq2', 'parq3', 'parq4', 'parq5', 'parq6', 'parq7'] as const
 type HealthField = (typeof healthFields)[number]
 
-/** Fields that have to be filled in. */
+/** Required fields. */
 export type SignUpField = Exclude<keyof SignUpAnswers, 'gender' | 'target' | 'invitation' | 'proof'>
 
-/** The terms have to be accepted too, but are not handed on. */
+/** The required fields and the terms, which have to be accepted too but are not passed on. */
 export type AskedField = SignUpField | 'terms'
 
 export interface SignUpStep extends FormStep<AskedField> {
@@ -78,14 +78,14 @@ const rules: Record<SignUpField, readonly Rule<string>[]> = {
   parq7: isAnswered,
 }
 
-/** Of several mistakes in a field the first is told. */
+/** Returns the first mistake in a field. */
 export const mistakeIn = (answers: Partial<SignUpAnswers>, field: SignUpField): string | undefined =>
   rules[field].find(([holds]) => !holds(answers[field] ?? ''))?.[1]
 
 export const isComplete = (answers: Partial<SignUpAnswers>): answers is SignUpAnswers =>
   steps.every(({ fields }) => fields.every((field) => field === 'terms' || !mistakeIn(answers, field)))
 
-/** Answers that wait for a payment. Once the account is there, nothing but its address is left of them. */
+/** Returns complete answers that wait for a payment. Once there is an account, only its email is left of them. */
 export function waitingAnswers(): SignUpAnswers | undefined {
   const kept = checkoutState.formCompleted
   return kept && isComplete(kept) ? kept : undefined

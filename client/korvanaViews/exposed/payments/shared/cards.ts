@@ -2,7 +2,7 @@ import type { TrainerRow } from '@/both/account/rows'
 import { notSetUp, takesNoCards } from '@/both/payments/texts'
 import { settings } from '@/client/platform/settings'
 
-/** Why nothing of this trainer's can be paid by card, if so. */
+/** Returns why this trainer cannot be paid by card, or undefined if he can. */
 export function cardObstacle(trainer: Pick<TrainerRow, 'paymentsData'> | undefined): string | undefined {
   if (!settings.STRIPE_KEY) return notSetUp
   const { stripe_user_id, cannotCharge } = trainer?.paymentsData ?? {}

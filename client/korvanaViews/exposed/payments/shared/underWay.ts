@@ -2,16 +2,16 @@ import { onLogout } from '@/client/platform/accounts/accounts'
 import { withTabStorage } from '@/client/platform/device/storage'
 
 /**
- * A payment that was pressed, and of whose end its buyer has not heard. While he confirms it in his bank's app, his
- * phone may end the page. The tab keeps what finds it again, but no secret.
+ * A payment whose outcome the buyer does not know yet. While he confirms it in his bank's app, his phone may close the
+ * page. The tab stores what is needed to find the payment again, but no secret.
  */
 export interface PaymentUnderWay {
-  /** Of its card set-up, and so of its order. */
+  /** The id of its card set-up, and so of its order. */
   id: string
   subdomain: string
   /** The address of its card page. */
   page: string
-  /** Of a visitor, by which he will enter. */
+  /** The email with which a visitor will sign in. */
   email?: string
 }
 
@@ -22,7 +22,7 @@ export const keepPayment = (payment: PaymentUnderWay): void =>
 export const forgetPayment = (): void => withTabStorage((storage) => storage.removeItem(name))
 onLogout(forgetPayment)
 
-/** The one that was begun at this trainer's. */
+/** Returns the stored payment, if it was begun at this trainer's. */
 export function keptPayment(subdomain: string): PaymentUnderWay | undefined {
   const text = withTabStorage((storage) => storage.getItem(name))
   const payment = text ? (JSON.parse(text) as PaymentUnderWay) : undefined

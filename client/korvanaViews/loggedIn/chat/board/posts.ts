@@ -1,4 +1,4 @@
-/** What the sample board shows. Nobody here exists. */
+/** The content of the sample board. None of these people exist. */
 
 export interface Member {
   name: string
@@ -12,7 +12,7 @@ export interface Post {
   pictures?: string[]
   quotation?: string
   members?: Member[]
-  /** A post without a counter has a menu in its place. */
+  /** Without likes, a menu takes the place of the counter. */
   likes?: number
   comments?: { author: Member; text: string; age: string }[]
 }

@@ -2,7 +2,7 @@ import { onMounted, onScopeDispose, type Ref, ref } from 'vue'
 
 const nearEnough = 40
 
-/** Keeps a list at its end while it grows or its room shrinks, unless the person has scrolled up. */
+/** Keeps a list scrolled to its end while it grows or gets less room, unless the person has scrolled up. */
 export function useStayAtEnd(list: Readonly<Ref<HTMLElement | null>>) {
   const isAtEnd = ref(true)
   let lastTop = 0
@@ -12,7 +12,7 @@ export function useStayAtEnd(list: Readonly<Ref<HTMLElement | null>>) {
     list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'instant' })
   }
 
-  /** Only a move upwards leaves the end: the list may have grown again before a scroll to its end is reported. */
+  /** Called on scrolling. Only moving up leaves the end: the list may grow before a scroll to its end is reported. */
   function scrolled(): void {
     if (!list.value) return
     const { scrollTop, scrollHeight, clientHeight } = list.value

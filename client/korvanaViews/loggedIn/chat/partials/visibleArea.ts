@@ -1,13 +1,13 @@
 import { onScopeDispose, type Ref, ref } from 'vue'
 
-/** The part of the window that a phone's keyboard leaves free, as variables for a style sheet. */
+/** Returns the part of the window that a phone's keyboard leaves free, as CSS variables. */
 export function useVisibleArea(): Ref<Record<string, string>> {
   const variables = ref({})
   const area = window.visualViewport
   if (!area) return variables
 
   const measure = () => {
-    // Whoever zooms in wants to see the page larger, not laid out anew.
+    // Zooming in should enlarge the page, and not change its layout.
     variables.value = area.scale > 1.01
       ? {}
       : { '--visible-height': `${area.height}px`, '--visible-top': `${area.offsetTop}px` }

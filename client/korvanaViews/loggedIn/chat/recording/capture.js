@@ -1,7 +1,7 @@
 /* global AudioWorkletProcessor, registerProcessor, sampleRate */
 
-// Runs on the audio thread: brings the microphone's sound down to the wanted rate, and hands it over in blocks.
-// Not every browser lets the microphone into a context of another rate than its own.
+// An audio worklet. It reduces the microphone's sound to the wanted sample rate, and passes it on in blocks. Not every
+// browser connects a microphone to an audio context of another rate.
 
 const blockLength = 512
 

@@ -2,9 +2,9 @@ import { samplesPerSecond } from '@/both/chat/wav'
 import capture from './capture.js?url&no-inline'
 
 /**
- * Listens until the signal ends it, also when that comes before the person has allowed it. To be called during a press:
- * browsers start no sound without one. `lost` tells that the microphone was taken away, as
- * by a call: some browsers only silence it.
+ * Records from the microphone until the signal aborts, even if that happens before the person has allowed it. Has to be
+ * called during a press: otherwise browsers start no sound. `lost` is called when the microphone is taken away, as by a
+ * phone call, for which some browsers only mute it.
  */
 export async function listen(signal: AbortSignal, heard: (block: Int16Array) => void, lost: () => void): Promise<void> {
   const atEnd = (release: () => void) => (signal.aborted ? release() : signal.addEventListener('abort', release))
@@ -28,6 +28,6 @@ export async function listen(signal: AbortSignal, heard: (block: Int16Array) => 
   })
   node.port.addEventListener('message', ({ data }: MessageEvent<Int16Array>) => heard(data), { signal })
   node.port.start()
-  // It puts out silence, but some browsers run only what leads to the speakers.
+  // The node outputs silence, but some browsers run only nodes that are connected to the speakers.
   context.createMediaStreamSource(stream).connect(node).connect(context.destination)
 }

@@ -4,17 +4,17 @@ import { listen } from './microphone'
 
 export interface Recording {
   sound: Blob
-  /** Where a player finds it. */
+  /** The address for a player. */
   address: string
   duration: string
-  /** Its id in `VoiceNotes`, once it is there: a second try need not upload it again. */
+  /** The id in `VoiceNotes` once it is uploaded, so that another try does not upload it again. */
   fileId?: string
 }
 
-/** A longer one would be too large to send. */
+/** Samples in 15 minutes. A longer recording would be too large to send. */
 const mostSamples = 15 * 60 * samplesPerSecond
 
-/** Records for the life of a component. The microphone is held only from `start` until the recording ends. */
+/** Records for the life of a component. The microphone is in use only from `start` until the recording ends. */
 export function useRecorder() {
   const state = ref<'ready' | 'asking' | 'recording' | 'paused'>('ready')
   const hasFailed = ref(false)
@@ -65,7 +65,7 @@ export function useRecorder() {
     drop()
   }
 
-  /** Gives up what is being recorded; the last finished recording stays. */
+  /** Discards the current recording. The last finished one stays. */
   function drop(): void {
     listening?.abort()
     state.value = 'ready'

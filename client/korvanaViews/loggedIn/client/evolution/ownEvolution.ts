@@ -3,9 +3,9 @@ import { userId } from '@/client/platform/accounts/accounts'
 import { ownClient } from '@/client/platform/accounts/people'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 
-/** The signed-in client, once his record has reached the page with its evolution. */
+/** Returns the signed-in client, once his record has loaded with its evolution. */
 export function useOwnEvolution() {
   const { ready } = subscribe('clientProfileByUserIdEvolution', () => (userId.value ? [userId.value] : undefined))
-  // Some of it is there before: his height, and photos that wait for a connection.
+  // A part of the evolution is there earlier: his height, and photos that wait for a connection.
   return computed(() => (ready.value && ownClient.value?.evolution?.metrics ? ownClient.value : undefined))
 }

@@ -5,7 +5,7 @@ import { subscribe } from '@/client/platform/connection/subscriptions'
 
 export const isArchived = computed(() => !!ownClient.value?.subscriptionData?.archived)
 
-/** Keeps the client's recipes and their photos for as long as the screen that asks is there. */
+/** Loads the client's recipes with their photos, for as long as the calling screen is open. */
 export function useRecipeBook() {
   subscribe('allRecipesImages')
   return subscribe('recipesClient', () => [userId.value])

@@ -15,28 +15,29 @@ export interface DayEventGroup {
   eventsOfDateGroup: EventRow[]
 }
 
-/** From when events are of today: noon of yesterday, since their planner's midnight need not be this device's. */
+/** Returns when today's events begin: at noon of yesterday, since their planner's midnight may be another hour here. */
 export const todayBegins = (now: DateValue): Instant =>
   dayjs(now).subtract(1, 'day').hour(12).startOf('hour').toISOString()
 
 const plannedAt = ({ createdAt }: EventRow) => Date.parse(createdAt)
-/** What has no hour comes before what has one. */
+/** Returns the time of a session. Events without an hour come first. */
 const beginsAt = (event: EventRow) => Date.parse(sessionOf(event)?.date ?? '') || 0
 
-/** A session has an hour, which here may be of another day than its planner's. */
+/** Returns the midnight of the event's day. A session's day may be another one here than for its planner. */
 function dateOf(event: EventRow): Instant {
   const session = sessionOf(event)
   return session ? midnightBefore(session.date) : event.date
 }
 
-/** The days from today on, or from yesterday back. An event that has come without its date is on neither side. */
+/** Returns the days from today on, or from yesterday back. An event without its date yet is in neither list. */
 export function agendaDays(events: EventRow[], mode: AgendaMode, today: Instant): DayEventGroup[] {
   const way = mode === 'next' ? 1 : -1
   const listed = events
     .map((event) => ({ event, date: dateOf(event) }))
     .filter(({ date }) => (mode === 'next' ? date >= today : date < today))
     .map(({ event, date }) => ({ event, day: dayText(noonOf(date)) }))
-    // Else as they were planned, wherever that was, and not as they have come: that depends on other screens.
+    // Events without an hour are sorted by when they were planned. The order in which they arrive depends on other
+    // screens.
     .toSorted((a, b) => way * a.day.localeCompare(b.day) || beginsAt(a.event) - beginsAt(b.event)
       || plannedAt(a.event) - plannedAt(b.event) || byId(a.event, b.event))
 

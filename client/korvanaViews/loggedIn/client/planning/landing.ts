@@ -1,10 +1,10 @@
 import { type Ref, ref, watchEffect } from 'vue'
 import { shownAlert } from '@/client/platform/dialogs/alerts'
 
-/** The entries that this page has shown as still to be done. */
+/** Ids of the entries that this page has shown as still to be done. */
 const awaited = new Set<string>()
 
-/** Tells that an entry has been completed since it was last shown, as soon as no congratulation covers it any more. */
+/** Returns true once an entry has been completed since it was last shown, and no success message covers it. */
 export function useLanding(id: () => string, isDone: Readonly<Ref<boolean>>): Readonly<Ref<boolean>> {
   const lands = ref(false)
   watchEffect(() => {

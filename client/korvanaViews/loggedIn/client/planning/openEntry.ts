@@ -3,7 +3,7 @@ import { router } from '@/imports/startup/client/router'
 import { openWorkout } from '../training/shared/openWorkout'
 import { traineeState } from './shared/state'
 
-/** Opens the screen that fits the event, and hands the event to it. */
+/** Opens the screen for an event, and passes the event to it. */
 export function openEntry(event: EventRow): Promise<unknown> {
   const { _id, completed } = event
   switch (event.type) {
@@ -23,7 +23,7 @@ export function openEntry(event: EventRow): Promise<unknown> {
   }
 }
 
-/** Back on the agenda no event is open. */
+/** Forgets the last opened event, once the client is back in the agenda. */
 export function forgetEntry(): void {
   traineeState['cal-workout-id'] = ''
   traineeState.calEventIdForWorkoutView = undefined

@@ -6,17 +6,17 @@ import { todayBegins } from './agendaDays'
 
 export const today = computed(() => todayBegins(midnight.value))
 
-/** The account whose agenda this is; none for a trainer who has strayed here. */
+/** Returns the account whose agenda this is, or undefined for a trainer who has come here by mistake. */
 export const traineeId = (): string | undefined => (hasRole('client') ? userId.value : undefined)
 
 const hasCome = ref(false)
-/** The server has brought them, not only the device. */
+/** True once the upcoming events have come from the server, and not only from the device. */
 export const areCurrent = ref(false)
 let isKept = false
 
 /**
- * Keeps the upcoming events and the exercises of the week for as long as the page lives, so that a lost connection
- * keeps nobody from training. Tells whether they have come.
+ * Loads the upcoming events and the week's exercises, and keeps them while the page is open, so that a client can train
+ * without a connection. The result turns true once the events are there.
  */
 export function keepUpcoming(): Readonly<Ref<boolean>> {
   if (!isKept) effectScope(true).run(follow)
@@ -34,7 +34,7 @@ function follow(): void {
     return id ? [id, today.value] : undefined
   })
 
-  // At midnight yesterday's list stays until the new one is there.
+  // At midnight yesterday's list stays until the new one has loaded.
   watch(ready, (now) => now && (hasCome.value = true), { immediate: true })
   watch(() => isCurrent.value && exercises.isCurrent.value, (now) => (areCurrent.value = now), { immediate: true })
   watch(traineeId, () => (hasCome.value = false), { flush: 'sync' })

@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 
-/** Changes a list and stands at one of its rows; all that is seen moves to its new place instead of jumping there. */
+/** Changes a list and scrolls to one of its rows. All visible elements glide to their new places instead of jumping. */
 export async function glide(list: HTMLElement, change: () => void, goal?: Element): Promise<void> {
   const seen = [...list.children, ...list.parentElement?.children ?? []].filter((each) => each !== list)
   const topOf = (element: Element) => element.getBoundingClientRect().top

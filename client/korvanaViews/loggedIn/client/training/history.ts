@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 
-/** The exercise that the history is of. */
+/** The exercise whose history is shown. */
 export const exerciseHistoryBasicData = shallowRef<{ exerciseId: string; name: string }>()
 
 export function showHistory(exerciseId: string, name: string): Promise<void> {

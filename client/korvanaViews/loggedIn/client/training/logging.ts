@@ -4,24 +4,24 @@ import type { ResultTime } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { ItemStatus, SetResult, WorkoutItem } from '@/collections/workouts'
 
-/** What logging does to a workout's items. They are told apart by position alone, since an exercise may repeat. */
+/** How results are logged in a workout's items. An exercise may occur twice, so positions identify the items. */
 
 export interface SetPlace {
   position: number
-  /** Of a superset; 0 for a simple item. */
+  /** The position within a superset, or 0 for a simple item. */
   member: number
   set: number
 }
 
-/** As many as the server takes. */
+/** The most sets that the server accepts. */
 const mostSets = 1000
 
-/** One entry for each planned set or round, whatever was stored. */
+/** Returns one entry for each planned set or round, even if none is stored. */
 export const setsOf = ({ sets, result }: PlannedExercise): SetResult[] =>
   Array.from({ length: Math.min(Number(sets) || 0, mostSets) }, (_, index) =>
     ({ reps: '', weight: '', ...result?.sets[index] }))
 
-/** A copy in which every exercise has its full list of sets. */
+/** Returns a copy in which every exercise has its full list of sets. */
 export function withAllSets(items: WorkoutItem[]): WorkoutItem[] {
   const copy = structuredClone(items)
   for (const exercise of copy.flatMap(exercisesOf)) exercise.stored.result = { sets: setsOf(exercise) }
@@ -42,14 +42,14 @@ export function withStatus(items: WorkoutItem[], position: number, status: ItemS
   return copy
 }
 
-/** Whose turn it is: the last one of which something was logged until it is settled, then the next that is open. */
+/** Returns the item whose turn it is: the last one with a result until it is settled, then the next open one. */
 export function turnOf(items: WorkoutItem[]): WorkoutItem | undefined {
   const reached = Math.max(0, items.findLastIndex(isTouched))
   return [...items.slice(reached), ...items].find((item) => isWork(item) && !isSettled(item))
 }
 
 export function elapsedSince(start: Instant, now = Date.now()): ResultTime {
-  // The device's clock may have been set back.
+  // Never negative: the device's clock may have been set back.
   const seconds = Math.max(0, Math.floor((now - Date.parse(start)) / 1000))
   return {
     hours: String(Math.floor(seconds / 3600)),

@@ -3,6 +3,6 @@ import { CalEvents } from '@/client/platform/collections'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import { workingCopy } from './shared/workingCopy'
 
-/** The event of a workout, once the page has more of it than its row in the agenda. */
+/** Returns the event of a workout, once the page has more of it than its row in the agenda. */
 export const workoutEvent = (eventId = ''): WorkoutEvent | undefined =>
   (CalEvents.get(eventId) ? wholeEvent(eventId, 'workout') : workingCopy(eventId)?.event)

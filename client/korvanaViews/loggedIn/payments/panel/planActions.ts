@@ -7,7 +7,7 @@ import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 import { formatLocalTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What can be done to a paid plan. Each action names the subscription that was on screen when it was pressed. */
+/** Actions on a paid plan. Each passes on the subscription that was on screen when it was pressed. */
 
 export const delayNote = 'Los cambios en los planes pueden tardar unos segundos en aparecer reflejados'
 
@@ -30,7 +30,10 @@ export const notCancelAtPeriodEnd = (client: Client): Promise<void> =>
   busy(askNow('stripeReactivateSubscription', client._id, subscriptionOf(client)))
     .then(() => tell('¡Genial!', 'El plan se renovará automaticamente al final del periodo actual.'), toastError)
 
-/** It names the day: whoever has been training for months would pay nothing for as many more. */
+/**
+ * Starts the service, from which on all paid time counts. The question names the next payment's day: a client who has
+ * been training for months would pay nothing for as many more.
+ */
 export async function initiateService(client: Client): Promise<void> {
   const { status, start_date, current_period_end, cancel_at_period_end } = client.subscriptionData
   const next = status === 'active' && start_date && current_period_end
@@ -58,7 +61,7 @@ export async function changeToGuest(client: Client): Promise<void> {
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
 }
 
-/** Tells whether the plan was changed, or will be once the client has confirmed it. */
+/** Resolves to true if the plan was changed, or will be once the client has confirmed it. */
 export async function changeToOtherPlan(client: Client, planId: string): Promise<boolean> {
   let isUnconfirmed = false
   const isDone = await confirmWhile({

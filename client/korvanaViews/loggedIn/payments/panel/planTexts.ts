@@ -4,7 +4,7 @@ import type { ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What the subscription panel says of a client's plan and of those that he could have. */
+/** Texts of the subscription panel, about a client's plan and the plans that he could have. */
 
 type Held = Partial<ClientSubscription>
 
@@ -30,13 +30,13 @@ export function statusHelper({ status, cancel_at_period_end, current_period_end,
 export const priceText = ({ plan_price, plan_frecuency = '1' }: Held): string =>
   `${plan_price} € ${periodText(plan_frecuency, '/ mes')}`
 
-/** A plan that was offered, also if it is no longer sold. */
+/** Returns the text of an offered plan, even if it is no longer sold. */
 export function offerText(plans: readonly SubscriptionPlan[], planId: string): string {
   const plan = plans.findLast(({ id }) => id === planId)
   return plan ? planLabel(plan, 'cada mes') : ''
 }
 
-/** The plans on sale but his own, as the options of a list. His record names his plan only by name and price. */
+/** Returns the plans on sale as options, without the client's own. His record has only the name and price of that. */
 export function planOfferChange(plans: readonly SubscriptionPlan[], { plan_name, plan_price }: Held) {
   const onSale = plans.filter(({ removed }) => !removed)
   const own = plan_name === 'Invitado'

@@ -4,7 +4,7 @@ const GREEN = '#8DD99B'
 
 const EFFORTS = new Map([[5, ORANGE], [6, ORANGE], [7, GREEN], [8, GREEN], [9, ORANGE], [10, RED]])
 
-/** How much of the planned tasks is done, for whoever draws it in colours of his own. */
+/** Returns how much of the planned tasks is done, for screens with their own colours. */
 export const complianceLevel = (percent: number) => percent < 50 ? 'low' : percent < 75 ? 'middle' : 'high'
 const COMPLIANCES = { low: RED, middle: ORANGE, high: GREEN }
 
@@ -13,7 +13,7 @@ const COLORS = {
   compliance: (percent: number) => COMPLIANCES[complianceLevel(percent)],
 }
 
-/** The colour of a workout's effort (1 to 10) or of its compliance in percent; none without a number. */
+/** Returns the colour of a workout's effort (1 to 10) or of its compliance in percent. Undefined without a number. */
 export function colorCompliance(number: number | string | null | undefined, type: keyof typeof COLORS) {
   const value = Number(number ?? NaN)
   return Number.isNaN(value) ? undefined : COLORS[type](value)

@@ -3,11 +3,11 @@ import utc from 'dayjs/plugin/utc'
 import { timeZone } from '@/client/platform/timeZone'
 import type { Instant } from '@/collections/types'
 
-/** How screens write dates, times and durations. Loading this module makes dayjs speak Spanish everywhere. */
+/** Formats dates, times and durations for the screens. Importing this module makes dayjs speak Spanish everywhere. */
 
 dayjs.extend(utc)
 dayjs.locale({
-  // A name of its own: whoever loads dayjs' own 'es' cannot replace these names.
+  // Not 'es', so that other code which loads dayjs' own 'es' does not replace these names.
   name: 'es-korvana',
   weekStart: 1,
   months: [
@@ -32,16 +32,16 @@ dayjs.locale({
   relativeTime: {},
 })
 
-/** A count of milliseconds and an ISO text are as good as a date; a missing date means now. */
+/** Milliseconds and ISO texts count as dates, too. A missing date means now. */
 export type DateValue = Date | number | Instant | null | undefined
 
 const write = (date: dayjs.Dayjs, pattern: string) => date.isValid() ? date.format(pattern) : ''
 const inLocalTime = (pattern: string) => (date?: DateValue) => {
-  // Whatever shows it follows the device to another zone.
+  // Read so that the text is rendered again when the device comes to another time zone.
   void timeZone.value
   return write(dayjs(date ?? undefined), pattern)
 }
-/** For dates stored at midnight UTC: they show their own day everywhere. */
+/** Formats dates that are stored at midnight UTC: they show the same day everywhere. */
 const inUtc = (pattern: string) => (date?: DateValue) => write(dayjs.utc(date ?? undefined), pattern)
 
 export const formatDate = inUtc('DD-MM-YYYY')
@@ -60,15 +60,15 @@ export const formatLocalTextMonthYear = inLocalTime('DD MMMM YYYY')
 export const formatTextMonth2 = inLocalTime('dddd D MMMM')
 export const formatDateFullString = inLocalTime('dddd D MMMM YYYY')
 
-/** Sort key of a date column; a missing date sorts first. */
+/** Returns the sort key of a date column. A missing date sorts first. */
 export const orderFormatDate = (date?: DateValue) => date ? inLocalTime('YYYYMMDD')(date) : ''
 
-/** The payment service counts in seconds. */
+/** The payment service gives times in seconds. */
 export const formatTextMonthFromTimestamp = (seconds: number) => formatTextMonth(seconds * 1000)
 export const formatDateTimeFromTimestamp = (seconds: number) => formatDateTime(seconds * 1000)
 
 export const getDurationString = (minutes: number) => `${Math.floor(minutes / 60)}h ${minutes % 60}min`
 
-/** Whether the date lies before today: what expires today is not past. */
+/** True if the date is before today. What expires today is not past. */
 export const isPastDate = (date: DateValue, at?: DateValue) =>
   dayjs(date ?? undefined).isBefore(dayjs(at ?? undefined).startOf('day'))

@@ -1,2 +1,2 @@
-/** The attribute of the option of a select box that holds the stored value. */
+/** Returns the attribute that selects the option with the stored value. */
 export const selected = (a: unknown, b: unknown) => a === b ? 'selected' : ''

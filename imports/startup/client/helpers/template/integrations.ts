@@ -2,7 +2,7 @@ import type { TrainerRow } from '@/both/account/rows'
 import { properName } from '@/both/people'
 import { labelOf } from './strings'
 
-// The payment service: its figures and codes, as the trainer reads them
+// Amounts and codes of the payment service, as the trainer reads them
 
 export const ctsToEur = (cents: number) => cents / 100
 
@@ -13,7 +13,7 @@ export const stripeTransactionDesc = (description: string) =>
 
 type Badge = [kind: 'success' | 'dark' | 'warning' | 'primary', text: string]
 
-/** Makes the helper that gives a status as the markup of a badge; a status without a text shows its code. */
+/** Returns a helper that formats a status as the markup of a badge. An unknown status shows its code. */
 function badgeOf(badges: Record<string, Badge>) {
   const known = new Map(Object.entries(badges))
   return (status: string) => {
@@ -58,7 +58,7 @@ interface Payer {
   subscriptionData?: { stripeCustomer?: string }
 }
 
-/** The client behind a customer of the payment service. The page may know only a part of each client's record. */
+/** Returns the client behind a customer of the payment service. The page may know only a part of each record. */
 export function clientNameAndEmailByStripeCustomer(
   customer: string | null | undefined,
   clients: readonly Payer[],
@@ -69,7 +69,7 @@ export function clientNameAndEmailByStripeCustomer(
   return `${properName(`${name} ${surname}`)} (${email})`
 }
 
-// Ad pixels of the trainer whose page is shown: the first that the page knows
+// Ad pixels of the trainer whose page is shown, who is the first in the list
 
 type Trainers = readonly Partial<Pick<TrainerRow, 'personalData'>>[]
 

@@ -1,4 +1,4 @@
-/** Comparisons and sums for markup, where stored values may be numbers or the texts that spell them. */
+/** Comparisons and sums for templates, where stored values may be numbers, or texts that contain them. */
 
 // Loose on purpose: "7" equals 7, and null equals a missing value.
 export const equals = (a: unknown, b: unknown) => a == b

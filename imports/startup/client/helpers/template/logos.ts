@@ -11,9 +11,9 @@ import { saidByLink } from '@/client/platform/thirdParties/privateQuery'
 import { router } from '../../router'
 import { shellState } from '../../state'
 
-/** Every page wears the brand of one trainer. */
+/** The brand of the page, which is always that of one trainer. */
 
-/** Of a signed-in user: the own brand, that of the client's trainer, or that of the collaborator's manager. */
+/** Returns a signed-in user's brand: his own, that of the client's trainer, or that of the collaborator's manager. */
 function ownBrand(): TrainerRow | undefined {
   if (hasRole('professional')) return ownTrainer.value
   if (hasRole('client')) return Professionals.get(ownClient.value?.subscriptionData.professionalId)
@@ -21,20 +21,20 @@ function ownBrand(): TrainerRow | undefined {
   return manager?._id === ownTrainer.value?.subscriptionData.teamProfessional ? manager : undefined
 }
 
-/** Of a public page: the address names it. */
+/** Returns the brand of a public page, which its address names. */
 export function publicBrand(): TrainerRow | undefined {
   return shellState.subdomain ? trainerAt(shellState.subdomain) : undefined
 }
 
 const isInvitation = () => router.currentRoute.value.name === 'invitationCollaborators'
 
-/** Whoever accepts an invitation sees the brand of the team that he joins. */
+/** Returns the brand of the team that an invited person joins. */
 function invitingBrand(): TrainerRow | undefined {
   const guest = Guests.get(saidByLink(router.currentRoute.value, 'id'))
   return Professionals.get(guest?.professionalId)
 }
 
-/** Whoever buys sees the brand of the seller, also when he is signed in. */
+/** True on pages of the checkout, which have the seller's brand even for a signed-in buyer. */
 const isCheckout = () => /^\/checkout-/i.test(router.currentRoute.value.path)
 
 export function brandTrainer(): TrainerRow | undefined {
@@ -43,8 +43,8 @@ export function brandTrainer(): TrainerRow | undefined {
 }
 
 /**
- * The logo of the page, where it has one. Korvana's own stands in only on pages that were built for nobody's brand, and
- * never for a moment, before the trainer's has come.
+ * Returns the page's logo, if it has one. Korvana's own is used only on pages that were built for no trainer's brand,
+ * and never while the trainer's is still loading.
  */
 export function logoTrainer(): { link: string } | '' {
   const trainer = (isInvitation() && ownBrand()) || brandTrainer()
@@ -55,7 +55,7 @@ export function logoTrainer(): { link: string } | '' {
   return settings.SUBDOMAIN === 'app' ? { link: '/img/logo-korvana-3.0.png' } : ''
 }
 
-/** The two colours of the page. Once known they stay, until the trainer saves others or somebody else signs in. */
+/** Returns the page's two colours. Once known they stay, until the trainer saves others or somebody else signs in. */
 export function personalColor() {
   const kept = { colorBackground: shellState.colorBackground, colorText: shellState.colorText }
   const isKnown = kept.colorBackground && kept.colorText
@@ -71,7 +71,7 @@ function forgetColours(): void {
   shellState.colorText = undefined
 }
 
-/** A collaborator's device keeps his manager's record, and goes by that until the present one is there. */
+/** Stores the record of a collaborator's manager on the device, to be used until the current one has loaded. */
 function followManager(): void {
   const { ready } = subscribe('singleProfessionalForCollaborator', () => (hasRole('collaborator') ? [] : undefined))
   watch(() => ready.value && Professionals.get(ownTrainer.value?.subscriptionData.teamProfessional), (manager) => {
@@ -81,28 +81,28 @@ function followManager(): void {
 
 let started = false
 
-/** Brings the records that the brand is made of, and keeps them up to date for as long as the page lives. */
+/** Loads the records that make up the brand, and keeps them up to date while the page is open. */
 export function useBrand(): void {
   if (started) return
   started = true
   effectScope(true).run(() => {
     subscribe('exposedProfessionalBySubdomain', () => {
       const isPublic = !userId.value || router.currentRoute.value.meta.group === 'exposed'
-      // Those pages ask for the brand themselves, with the plan that their address names.
+      // The checkout pages load the brand themselves, with the plan that their address names.
       return isPublic && !isCheckout() ? [shellState.subdomain] : undefined
     })
 
     followManager()
 
-    // Others join or leave while the page is closed: what it has kept is only to begin with.
+    // Members join or leave while the page is closed, so the stored team is only used at first.
     watch(() => hasRole('professional') && userId.value, (id) => {
-      // The list of clients asks by itself.
+      // The list of clients loads the team itself.
       if (!id || router.currentRoute.value.name === 'clients') return
       ask('allCollaborators', id).then((team) => (shellState['team-collaborators'] = team), console.warn)
     }, { immediate: true })
 
     watch(userId, forgetColours)
-    // Colours that the owner saves reach his own open pages, and those of his team and his clients.
+    // New colours that the owner saves are shown on his own open pages, and on those of his team and his clients.
     watch(() => userId.value && storedColours(ownBrand()), (colours) => colours && forgetColours())
     watch(personalColor, (colours) => {
       if (!colours) return

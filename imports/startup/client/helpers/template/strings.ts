@@ -1,4 +1,4 @@
-/** Makes the helper that gives the Spanish label of a stored code, and nothing for a code it does not know. */
+/** Returns a helper that gives the Spanish label of a stored code, or undefined for an unknown code. */
 export function labelOf(labels: Record<string, string>) {
   const known = new Map(Object.entries(labels))
   return (code: string | null | undefined) => known.get(code ?? '')
@@ -31,7 +31,7 @@ export const getSessionTypeString = labelOf({
 export const capitalize = (text: string | null | undefined) =>
   text ? text.charAt(0).toUpperCase() + text.slice(1) : undefined
 
-/** What is missing to a goal, always with its sign: -5, +0, +4.88. Nothing while one of the two is missing. */
+/** Returns how much is missing to a goal, always with a sign: -5, +0, +4.88. Undefined if one of the two is missing. */
 export function gap(current: number | string | undefined, goal: number | string | undefined) {
   const difference = Math.round((parseFloat(`${goal}`) - parseFloat(`${current}`)) * 100) / 100
   if (Number.isNaN(difference)) return undefined

@@ -6,5 +6,5 @@ const wishes = {
   removeParticipantLiveSession: 'noPlace',
 } as const satisfies Partial<Record<MethodName, string>>
 
-/** What a client has last asked for without a connection. Until that has arrived, others may be quicker. */
+/** Returns what a pending call asks for: a place, or none any more. Until it arrives, others may be quicker. */
 export const waitingWish = (sessionId: string) => lastWaiting(sessionId, wishes)

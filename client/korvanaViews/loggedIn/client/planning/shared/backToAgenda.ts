@@ -2,8 +2,8 @@ import { getCurrentScope } from 'vue'
 import { backTo } from '@/client/korvanaViews/common/screen/back'
 
 /**
- * The way from a finished task to the agenda; Back does not return to the task. An answer can take long on a bad
- * connection: whoever has gone elsewhere by then stays there.
+ * Returns a function that opens the agenda after a task, so that no step back returns to the task. An answer can take
+ * long on a bad connection: if the client has left the screen by then, the function does nothing.
  */
 export function useBackToAgenda(): () => Promise<void> {
   const screen = getCurrentScope()

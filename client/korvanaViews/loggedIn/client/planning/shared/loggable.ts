@@ -3,9 +3,9 @@ import { type EventRow, isWhole } from '@/both/planning/rows'
 import { isCutOff } from '@/client/platform/connection/online'
 
 /**
- * Whether the result of a task can be entered. A pending task needs no connection. A completed one waits for its
- * result, which an empty form would replace; without a connection, what the device has of it must do. A form that
- * stands is not taken away.
+ * Returns whether the result of a task can be entered. A pending task needs no connection. A completed one waits until
+ * its result has loaded, which an empty form would overwrite. Without a connection, the device's copy is used. Once the
+ * form is shown, it stays.
  */
 export function useLoggable(event: () => EventRow | undefined, isCurrent: Readonly<Ref<boolean>>): Ref<boolean> {
   const canLog = ref(false)

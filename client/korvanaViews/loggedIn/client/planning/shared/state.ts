@@ -1,11 +1,11 @@
 import { declareState, temporary } from '@/client/platform/state'
 import type { RouteName } from '@/imports/startup/client/routes'
 
-/** What the client's agenda hands to the screen that it opens. The ids are of calendar events; empty is none. */
+/** State that the client's agenda passes to the screen that it opens. The ids are of events, and empty means none. */
 export const traineeState = declareState({
   'cal-workout-id': temporary<string>(),
   /** The completed workout whose summary is shown. */
   'calEventIdForWorkoutView': temporary<string>(),
-  /** Where the gallery of photos leads back to. */
+  /** The screen to which the photo gallery leads back. */
   'back-url-images': temporary<RouteName>(),
 })

@@ -1,5 +1,5 @@
 import type { PlannedExercise } from '@/both/training/planned'
 import { Exercises } from '@/client/platform/collections'
 
-/** As it is called now. The copy that the workout has kept stands in for a record that is not there. */
+/** Returns the exercise's current name, or the one stored in the workout if its record is missing. */
 export const exerciseName = ({ exerciseId, name }: PlannedExercise): string => Exercises.get(exerciseId)?.name ?? name

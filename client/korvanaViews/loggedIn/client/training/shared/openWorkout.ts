@@ -10,8 +10,8 @@ import { isInOtherTab, placeLeft } from './place'
 import { dropWorkingCopy, isUnsaved, startOf } from './workingCopy'
 
 /**
- * From the agenda: a completed workout shows its summary, any other opens to be done. What was logged of it here and
- * not saved is put together with what is stored, unless the client wants none of it.
+ * Opens a workout from the agenda: a completed one shows its summary, any other opens to be done. Unsaved results on
+ * this device are merged with the stored ones, unless the client discards them.
  */
 export async function openWorkout({ _id, completed }: EventRow): Promise<void> {
   traineeState['cal-workout-id'] = _id
@@ -32,7 +32,7 @@ const interrupted = (eventId: string) => ({
   denyText: 'Comenzar de nuevo',
 })
 
-/** Another device has been quicker to end it, or a correction was broken off. */
+/** The question if another device has completed the workout first, or if a correction was interrupted. */
 const unsaved = {
   title: 'Resultados sin guardar',
   text: 'Este entrenamiento ya está completado, pero le falta lo que anotaste en este dispositivo.',
@@ -49,7 +49,7 @@ export async function editResults(): Promise<void> {
   await openToBeDone()
 }
 
-/** An app that is opened anew goes on where its last page was ended in the middle of a workout. */
+/** Opens the last workout again, if the app's last page was closed in the middle of it. */
 export async function returnToWorkout(): Promise<void> {
   const left = placeLeft()
   if (left && left.doing !== 'reading' && !await isInOtherTab()) await router.push({ name: 'workoutView' })
@@ -60,11 +60,11 @@ export function showSummary(eventId: string): Promise<void> {
   return openDialog('workoutViewForClientsModal')
 }
 
-/** What a client opens in the gym, where the connection is worst. */
+/** Screens that a client opens in the gym, where the connection is worst. */
 const gymScreens: RouteName[] =
   ['workoutView', 'dashboardClient', 'cardioView', 'liveSessionViewClient', 'newCustomEventClient']
 
-/** Fetches the screens that training takes, while there is a connection. */
+/** Loads the screens for training, while there is a connection. */
 export function prepareTraining(): void {
   if (!online.value) return
   for (const name of gymScreens) prepareScreen(router.resolve({ name }).meta)

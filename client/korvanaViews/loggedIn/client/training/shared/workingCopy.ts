@@ -10,23 +10,20 @@ import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import { elapsedSince, withAllSets } from '../logging'
 
-/** What is logged of a workout stays on the device until the server has taken it, one copy for each event. */
+/** What a client has logged in a workout, one copy for each event. The device keeps it until the server has it. */
 interface WorkingCopy {
   /**
-   * As it was when something was last logged: one that the trainer removes while it is being done can still be
-   * finished, and what differs from it is what was logged here.
+   * The event as it was when something was last logged. A workout that the trainer deletes meanwhile can still be
+   * finished, and what differs from this event was logged here.
    */
   event: WorkoutEvent
-  /** Correcting a completed workout is not timed. */
+  /** When the workout was begun. Missing for corrections of a completed one, which are not timed. */
   startDate?: Instant
-  /** The day on which it stood then: the trainer may move it while it is being done. */
+  /** The event's day at that time: the trainer may move the workout while it is being done. */
   day?: Instant
-  /** The items of which something was logged, and no others: the plan is the event's, which the trainer may correct. */
+  /** Only the items with logged results. The plan is the event's, which the trainer may correct. */
   logged: WorkoutItem[]
-  /**
-   * What was changed of the event's own and stands unsent in the dialog at the workout's end. Its time holds until the
-   * client goes on training.
-   */
+  /** Unsent changes of effort, comments and time at the workout's end. The time is valid until he goes on training. */
   lastWords?: Partial<ResultGeneral>
 }
 
@@ -35,15 +32,15 @@ const keyOf = (eventId: string) => draftKey(userId.value, `workout ${eventId}`)
 export const workingCopy = (eventId: string): WorkingCopy | undefined =>
   keptDraft(keyOf(eventId))?.value as WorkingCopy | undefined
 
-/** Whether what was logged outlasts the page. */
+/** True if the logged results are stored on the device, and so outlast the page. */
 export const isSafe = (eventId: string): boolean => isOnDevice(keyOf(eventId))
 
-/** The photo that is chosen at its end, kept apart: the copy is written anew with every letter. */
+/** The key of the photo at the workout's end. It is stored apart: the copy is written again with every keystroke. */
 const photoKeyOf = (eventId: string) => draftKey(userId.value, `photo of workout ${eventId}`)
 export const keepPhoto = (eventId: string, photo?: File): void =>
   (photo ? keepDraft(photoKeyOf(eventId), { value: photo }) : dropDraft(photoKeyOf(eventId)))
 
-/** A device that refuses files may have kept the shell of one. */
+/** Returns the stored photo. A device that cannot store files may have kept an empty object instead. */
 export function keptPhoto(eventId: string): File | undefined {
   const photo = keptDraft(photoKeyOf(eventId))?.value
   return photo instanceof File ? photo : undefined
@@ -54,38 +51,38 @@ export function dropWorkingCopy(eventId: string): void {
   dropDraft(photoKeyOf(eventId))
 }
 
-/** The agenda's row brings an empty result for a workout that has none. */
+/** Returns effort, comments and time. The agenda's row has an empty result for a workout without one. */
 export function wordsOf({ workout }: WorkoutEvent): ResultGeneral {
   const { rpe, comments, time }: Partial<ResultGeneral> = workout.resultGeneral ?? {}
   return { rpe, comments: comments ?? '', time: time ?? noTime }
 }
 
-/** The time of a workout that is being done runs by itself. */
+/** True if effort, comments or time were changed. In a running workout the time does not count: it runs by itself. */
 function areReworded({ event, lastWords }: WorkingCopy): boolean {
   const { rpe, comments, time } = wordsOf(event)
   const { rpe: nextRpe = rpe, comments: nextComments = comments, time: nextTime = time } = lastWords ?? {}
   return nextRpe !== rpe || nextComments !== comments || (event.completed && !isSame(nextTime, time))
 }
 
-/** Whether something would be lost with it. */
+/** True if something would be lost with the copy. */
 const isBegun = (copy: WorkingCopy): boolean =>
   copy.logged.length > 0 || areReworded(copy) || !!keptPhoto(copy.event._id)
 
 const draftOf = (copy: WorkingCopy) => ({ value: copy, what: isBegun(copy) ? 'tu entrenamiento' : undefined })
 const keep = (copy: WorkingCopy) => keepDraft(keyOf(copy.event._id), draftOf(copy))
 
-/** Whether something was logged here that the server does not have. */
+/** True if something was logged here that the server does not have. */
 export function isUnsaved(eventId: string): boolean {
   const copy = workingCopy(eventId)
   return !!copy && isBegun(copy)
 }
 
-/** When a workout was begun that has not been ended: who logs nothing trains all the same. */
+/** Returns when an unfinished workout was begun, even if nothing is logged yet. */
 export const startOf = (eventId: string): Instant | undefined => workingCopy(eventId)?.startDate
 
 /**
- * The events of all workouts of which something was logged on this device, on the days on which they stood then: they
- * can be finished even if a trainer removes them.
+ * Returns the events of all unfinished workouts with results on this device, each on the day that it had then. They can
+ * be finished even if a trainer deletes them.
  */
 export const begunWorkouts = (): WorkoutEvent[] =>
   draftsOf(userId.value ?? '')
@@ -94,20 +91,20 @@ export const begunWorkouts = (): WorkoutEvent[] =>
     .map(({ event, day = event.date }) => ({ ...event, date: day }))
     .filter(({ _id }) => startOf(_id) && isUnsaved(_id))
 
-/** The event as it is now, with what was logged of it here. */
+/** Returns the event's current items, with what was logged here. */
 export function itemsOf(event: WorkoutEvent): WorkoutItem[] {
   const copy = workingCopy(event._id)
   return withAllSets(withLogged(withIds(event.workout.exercises), copy?.logged ?? [], copy?.event.workout.exercises))
 }
 
-/** What was said at its end, put together with what another device has saved meanwhile. */
+/** Returns effort, comments and time at the workout's end, merged with what another device has saved meanwhile. */
 function lastWordsOf(event: WorkoutEvent): ResultGeneral {
   const copy = workingCopy(event._id)
   const known = wordsOf(copy?.event ?? event)
   return withWords(wordsOf(event), { ...known, ...copy?.lastWords }, known)
 }
 
-/** The event as it is now, and what of the given items and words differs from it. */
+/** Returns the current event, and how the given items and words differ from it. */
 function loggedIn(
   event: WorkoutEvent, items = itemsOf(event), words = lastWordsOf(event),
 ): Pick<WorkingCopy, 'event' | 'logged' | 'lastWords'> {
@@ -116,21 +113,21 @@ function loggedIn(
   return { event, logged, lastWords: changesOf(words, wordsOf(event)) }
 }
 
-/** Going on with an interrupted workout keeps its sets and its first start. */
+/** Begins logging. An interrupted workout keeps its sets and its first start. */
 export function beginLogging(event: WorkoutEvent): void {
   goOnTraining(event._id)
   const begun = event.completed ? undefined : { startDate: now(), day: event.date }
   keep({ ...begun, ...workingCopy(event._id), ...loggedIn(event) })
 }
 
-/** A copy that has been dropped is not brought back by a late keystroke. */
+/** Stores a change of the items. A late keystroke does not bring back a copy that was deleted. */
 export function saveProgressWorkout(event: WorkoutEvent, change: (items: WorkoutItem[]) => WorkoutItem[]): void {
   goOnTraining(event._id)
   const copy = workingCopy(event._id)
   if (copy) keep({ ...copy, ...loggedIn(event, change(itemsOf(event))) })
 }
 
-/** Correcting a completed workout is not timed, so what was typed there stays. */
+/** Deletes the typed time, since the workout goes on. Corrections of a completed one keep it: they are not timed. */
 export function goOnTraining(eventId: string): void {
   const copy = workingCopy(eventId)
   if (!copy?.lastWords?.time || copy.event.completed) return
@@ -139,7 +136,7 @@ export function goOnTraining(eventId: string): void {
   keep({ ...copy, lastWords })
 }
 
-/** What the dialog at its end is filled with, and what of that is the event's own. The clock runs on. */
+/** Returns what fills the dialog at the workout's end, and the event's own values. The time has gone on. */
 export function beginLastWords(event: WorkoutEvent): { begun: ResultGeneral; words: ResultGeneral } {
   const copy = workingCopy(event._id)
   const words = lastWordsOf(event)
@@ -153,11 +150,14 @@ export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords
   if (copy) keep({ ...copy, lastWords })
 }
 
-/** From the press on it lies in the call, which the device keeps by itself. What is refused is a working copy again. */
+/**
+ * Sends the workout. From now on the pending call holds the results, and the device stores it. If the call is refused,
+ * they become a working copy again.
+ */
 export async function sendOff<Answer>(
   event: WorkoutEvent,
   lastWords: ResultGeneral,
-  /** What the last words began with. */
+  /** The event's values when the dialog was filled. */
   resultGeneral: ResultGeneral,
   send: (items: WorkoutItem[], known: KnownWorkout) => Promise<Answer>,
 ): Promise<Answer> {
