@@ -1,13 +1,13 @@
 import type { MemberRow } from '@/both/account/rows'
 import { declareState, temporary } from '@/client/platform/state'
 
-/** The pictures that a person is choosing, until they are saved. */
+/** The ids of pictures that are chosen, but not saved yet. */
 export const profileState = declareState({
   profilePhotoImgId: temporary<string>(),
   logoImgId: temporary<string>(),
 })
 
 export const teamState = declareState({
-  /** The member whose card is shown. */
+  /** The team member whose details are open. */
   selectedCollaborator: temporary<MemberRow>(),
 })

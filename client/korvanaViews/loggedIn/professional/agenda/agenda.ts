@@ -10,7 +10,7 @@ import { type Instant, now } from '@/collections/types'
 import { type DayEventItem, itemsOf, type ItemType } from './items'
 import { agendaState } from './shared/state'
 
-/** The agenda as far as the page has it, and what is done with it. Each opener says in which mode its editor opens. */
+/** The loaded items of the agenda, and the actions on them. Functions that open an editor set its mode, too. */
 
 export const agendaItems = computed(() => itemsOf(LiveSessions.find(), CalEventsProf.find()))
 
@@ -19,7 +19,7 @@ export function itemsOn(day: Instant | undefined): DayEventItem[] {
   return agendaItems.value.filter(({ date }) => isWithin(date, range))
 }
 
-/** What the day holds, or on an empty one the choice of something new. */
+/** Opens the list of a day's items, or the dialog for a new one if there are none. */
 export function openDay(day: Instant): Promise<void> {
   if (!itemsOn(day).length) return newItem(day)
   agendaState['selected-date'] = day
@@ -57,11 +57,11 @@ const removals = {
 
 interface Asking {
   text?: string
-  /** The one in which it was asked for, which closes when the item is gone. */
+  /** The dialog that has asked for the deletion. It closes once the item is deleted. */
   dialog?: DialogId
 }
 
-/** Asks first, and tells whether the item is gone. */
+/** Deletes an item after a confirmation. Returns true if it was deleted. */
 export async function removeItem(id: string, type: ItemType, asking: Asking): Promise<boolean> {
   const { text = 'No podrás recuperar este evento una vez eliminado', dialog } = asking
   const { method, done } = removals[type]

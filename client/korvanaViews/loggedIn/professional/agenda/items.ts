@@ -8,18 +8,18 @@ import { allDay, type CalEventProf } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
 
-/** What an agenda holds, and how it is put into days. */
+/** The items of the agenda, and how they are grouped by day. */
 
 export type DayEventItem = (LiveSession & { type: 'liveSession' }) | (CalEventProf & { type: 'calEventProf' })
 export type ItemType = DayEventItem['type']
 
 export interface DayEventGroup {
-  /** Its midnight. */
+  /** Midnight at the start of the day. */
   dateGroup: Instant
   eventsOfDateGroup: DayEventItem[]
 }
 
-/** The earliest first; of those that start together, the sessions. */
+/** Returns sessions and events by their start. At the same time, sessions come first. */
 export const itemsOf = (sessions: LiveSession[], events: CalEventProf[]): DayEventItem[] =>
   [
     ...sessions.map((session) => ({ ...session, type: 'liveSession' as const })),
@@ -39,7 +39,7 @@ export function byDay(items: DayEventItem[], range: DayRange): DayEventGroup[] {
   return [...days].map(([dateGroup, eventsOfDateGroup]) => ({ dateGroup, eventsOfDateGroup }))
 }
 
-/** "Hoy", "Mañana", or the day of the week. */
+/** Returns "Hoy", "Mañana" or the day of the week. */
 export function nearDayName(day: Instant, at: Instant): string {
   const near = { [dayText(at)]: 'Hoy', [dayText(addDays(at, 1))]: 'Mañana' }
   return near[dayText(day)] ?? dayjs(day).format('dddd')
@@ -50,7 +50,7 @@ export function badgeOf(item: DayEventItem): string {
   return item.visibilityPublic ? 'PÚBLICO' : 'PRIVADO'
 }
 
-/** What takes whole days of the range: the numbers of its days by its title, as "24, 28–31". */
+/** Returns the titles of all-day items in the range, each with the numbers of its days, such as "24, 28–31". */
 export function wholeDaysOf(items: DayEventItem[], range: DayRange): Map<string, string> {
   const found = new Map<string, { first: Instant; last: Instant }[]>()
   for (const { title, date, duration } of items) {
@@ -67,12 +67,12 @@ export function wholeDaysOf(items: DayEventItem[], range: DayRange): Map<string,
 
 const createdAt = (item: DayEventItem) => (item.type === 'liveSession' ? item.createdAt : item.createtAt)
 
-/** A phone's day has room for one mark of each kind, which the newest item gives. */
+/** Returns the calendar's events. On a phone, a day has room for one mark of each kind, taken from the newest item. */
 export function createEventSource(items: DayEventItem[], isNarrow: boolean): EventObject[] {
   if (!isNarrow) return items.map((item) => generateEventElementBySession(item, item.type))
   const oldestFirst = items.toSorted((one, other) => Date.parse(createdAt(one)) - Date.parse(createdAt(other)))
   const marks = new Map(oldestFirst.map((item) => [`${item.type} ${dayText(item.date)}`, item]))
-  // Without its end, a mark does not reach into the next day.
+  // Without `end`, because the mark would otherwise extend into the next day.
   return [...marks.values()]
     .map((item) => ({ ...generateEventElementBySession_mobile(item, item.type), end: undefined }))
 }

@@ -3,7 +3,7 @@ import { declareState, temporary } from '@/client/platform/state'
 import type { SessionVoucher } from '@/collections/clients'
 import type { ClientForm } from '@/collections/forms'
 
-/** What the client list and a client's file hand to their dialogs. */
+/** State that the client list and the client's file share with their dialogs. */
 export const clientsState = declareState({
   'select-collaborator': temporary<string>(),
   'clients-to-tag': temporary<string[]>(),

@@ -6,7 +6,7 @@ import { FilesForClients } from '@/client/platform/collections'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 import type { FileForClients } from '@/collections/files'
 
-/** The team's documents, and which of them the client whose file is open can read. */
+/** The team's documents, and which of them the client of the open file can read. */
 
 const name: GridColumn<FileForClients> = { id: 'name', header: 'Nombre', value: (entry) => entry.name, phone: 'title' }
 
@@ -22,7 +22,7 @@ export const documentColumns: GridColumn<FileForClients>[] = [
   authorColumn(),
 ]
 
-/** Brings the team's documents and their files; tells whether they are there. */
+/** Subscribes to the team's documents and their files. The result is true once they are loaded. */
 export function subscribeDocuments() {
   const subscriptions = [subscribe('allFilesForTrainer'), subscribe('docsForTrainer')]
   return computed(() => subscriptions.every(({ ready }) => ready.value))

@@ -11,7 +11,7 @@ export const productAddon = ({ _id, name, description, price }: Addon): ProductA
 
 const rhythmOf = (offer: Offer): string => (isProduct(offer) ? 'puntual' : periodText(offer.frecuency, 'cada mes'))
 
-/** The plans and then the products, each under their heading. */
+/** Returns the options of a select: first the plans and then the products, each under a heading. */
 export function optionsOf(offers: readonly Offer[]): Option[] {
   const group = (heading: string, members: Offer[]): Option[] => members.length
     ? [

@@ -4,10 +4,10 @@ import { settings } from '@/client/platform/settings'
 
 /** The trainer's own account at the payment service. A collaborator has none. */
 
-/** Whether the operator has set card payments up. */
+/** True if the operator has set up card payments. */
 export const isSetUp = !!settings.STRIPE_KEY
 
 export const account = computed(() => ownTrainer.value?.paymentsData?.stripe_user_id || undefined)
 
-/** The service has restricted it, until the trainer has given it what it asks for. */
+/** True while the payment service restricts the account, until the trainer has sent the data that it asks for. */
 export const cannotCharge = computed(() => !!ownTrainer.value?.paymentsData?.cannotCharge)

@@ -3,12 +3,12 @@ import { showLink } from '@/client/korvanaViews/common/outside/copyLink'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 
-/** What the pages of plans, products and coupons have in common. */
+/** Menu entries that the pages of plans, products and coupons share. */
 
 export const linkEntry = (link: string): MenuEntry =>
   ({ text: 'Mostrar link', icon: 'link', run: () => showLink(link) })
 
-/** A column of the public page keeps what it sells until its trainer takes it away. */
+/** True if the public page offers this plan or product. Its price column stays until the trainer removes it. */
 const isOnPage = (id: string) => (ownTrainer.value?.landingInfo?.pricing || []).some(({ plan }) => plan.id === id)
 const stillOnPage = 'Está en los precios de tu página web: quítalo también de allí.'
 

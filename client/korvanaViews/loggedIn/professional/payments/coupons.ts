@@ -1,7 +1,7 @@
 import { centsOf } from '@/both/payments/prices'
 import type { Coupon } from '@/collections/payments'
 
-/** A coupon as it is typed. A field that is hidden keeps its text, which then counts for nothing. */
+/** The values of the coupon form. A hidden field keeps its text, which is then ignored. */
 export interface CouponDraft {
   code: string
   type: '' | 'percentage' | 'fixedAmount'
@@ -26,6 +26,6 @@ export const typedCoupon = ({ code, type, percent, euros, duration, months, expi
   ...(uses && { max_redemptions: uses }),
 })
 
-/** The newest come first: those of the others whose code the list lacks, and then the list. */
+/** Returns the coupons that only `others` contains, and then those of `list`, so that the newest come first. */
 export const withCoupons = (list: readonly Coupon[], others: readonly Coupon[]): Coupon[] =>
   [...others.filter((other) => !list.some(({ id }) => id === other.id)), ...list]

@@ -4,15 +4,15 @@ import { CallError } from '@/client/platform/connection/serverConnection'
 import { reasonOf } from '@/client/platform/reason'
 import { account, isSetUp } from './account'
 
-/** A question to the payment service, which may be slow or absent: only the part of the screen that asked waits. */
+/** A request to the payment service, which may be slow or unavailable. Only the part of the page that made it waits. */
 export interface Errand {
   isWaiting: boolean
-  /** Why the last try failed. */
+  /** The reason why the last request failed. */
   failure: string
   retry(): unknown
 }
 
-/** Only the answer to the latest question is taken, and none once the screen is gone, as after a sign-out. */
+/** Returns a repeatable request. Only the latest answer is used, and none once the page was left, as by a sign-out. */
 export function useErrand<Args extends unknown[], Answer>(
   ask: (...args: Args) => Promise<Answer>,
   take?: (answer: Answer) => unknown,
@@ -38,19 +38,19 @@ export function useErrand<Args extends unknown[], Answer>(
   return errand
 }
 
-/** At once if there is an account, and when one is connected. No other change of the trainer's record counts. */
+/** Runs `work` at once if there is an account, and when one is connected. Ignores other changes of the trainer. */
 export function whenConnected(work: () => unknown): void {
   watch(account, (id) => id && isSetUp && work(), { immediate: true })
 }
 
-/** Something that the screen reads of the account when it opens. */
+/** Requests something about the account when the page opens. */
 export function useReading<Answer>(ask: () => Promise<Answer>, take: (answer: Answer) => unknown): Errand {
   const errand = useErrand(ask, take)
   whenConnected(errand.run)
   return errand
 }
 
-/** A list that comes in parts: `older` adds the next one, and is there while there may be more. */
+/** Loads a list page by page. `older` loads the next page, and is undefined if there are no more. */
 export function useParts<Row extends { id: string }>(
   ask: (last?: string) => Promise<{ data: Row[] }>, rows: Ref<Row[] | undefined>,
 ) {

@@ -2,21 +2,21 @@ import type { Balance, Payout } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
 import { ctsToEur } from '@/imports/startup/client/helpers/template/integrations'
 
-/** The figures of the account, from what the payment service answers. */
+/** The account's amounts and numbers, computed from the answers of the payment service. */
 
 export const euros = (cents: number) => `${ctsToEur(cents)} €`
 
 export const balanceOf = ({ available, pending }: Balance): string =>
   ctsToEur((available[0]?.amount ?? 0) + (pending[0]?.amount ?? 0)).toFixed(2)
 
-/** Euros on their way to the bank: all of them, and those that arrive next, with their time in milliseconds. */
+/** Payouts on their way to the bank: the total and the next amount in euros, and its arrival in milliseconds. */
 export interface InTransit {
   pending: number
   nextAmount: number
   date: number
 }
 
-/** The payouts come newest first, so the last one arrives next. */
+/** Summarises payouts. They are sorted from the newest to the oldest, so the last one arrives next. */
 export function inTransitOf(payouts: readonly Pick<Payout, 'amount' | 'arrival_date'>[]): InTransit {
   const { amount = 0, arrival_date = 0 } = payouts.at(-1) ?? {}
   const total = payouts.reduce((sum, payout) => sum + payout.amount, 0)
@@ -24,7 +24,7 @@ export function inTransitOf(payouts: readonly Pick<Payout, 'amount' | 'arrival_d
 }
 
 export interface PlaceCounts extends NonNullable<Professional['calculatedClients']> {
-  /** By those who are paying to get in. A server of the version before does not tell. */
+  /** Places reserved for people who are paying right now. Missing if the server still has the previous version. */
   heldPlaces?: number
 }
 

@@ -8,26 +8,26 @@ import { clientNameAndEmailByStripeCustomer } from '@/imports/startup/client/hel
 
 export type LedgerColumn<Row> = {
   header: string
-  /** Where the cell stands in the list that a phone shows: under the row's title, unless said otherwise. */
+  /** The place of the cell in a phone's list. By default, it is below the row's title. */
   phone?: 'title' | 'end'
-  /** On a phone the text begins with the header. */
+  /** True to put the header before the text on a phone. */
   labelled?: boolean
-  /** Set flush right, so that amounts can be compared. */
+  /** True for amounts, which are aligned right so that they can be compared. */
   isAmount?: boolean
-  /** Its words stay on one line. */
+  /** True for dates, which stay on one line. */
   isDate?: boolean
-  /** Stands before the words at a desk. */
+  /** Returns a picture, shown before the text except on a phone. */
   picture?(row: Row): VNode
-} & ({ text(row: Row): string | undefined } | { /** Markup of our own. */ badge(row: Row): string })
+} & ({ text(row: Row): string | undefined } | { /** Returns trusted HTML. */ badge(row: Row): string })
 
-/** With its year, unless that is the present one: the lists go back to the first payment. */
+/** Returns the date, with its year unless it is the current one: the lists go back to the first payment. */
 export function dayOf(seconds: number): string {
   const day = formatTextMonthFromTimestamp(seconds)
   const year = new Date(seconds * 1000).getFullYear()
   return year === new Date(today.value).getFullYear() ? day : `${day} ${year}`
 }
 
-/** The column that names who paid. The names come by themselves: the list does not wait for them. */
+/** Returns the column with the client who paid. The names are loaded separately, so that the list does not wait. */
 export function useBuyerColumn(): LedgerColumn<{ customer?: string }> {
   subscribe('allClients')
   const clients = computed(() => Clients.find())

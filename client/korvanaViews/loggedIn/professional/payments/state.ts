@@ -14,14 +14,14 @@ const figures = {
   stripeCouponList: temporary<Coupon[]>(),
 }
 
-/** The last answers about the account, shown until newer ones come, and what the editors are open on. */
+/** The last answers about the account, shown until newer ones arrive, and the ids that the dialogs edit. */
 export const paymentsState = declareState({
   ...figures,
   editPlan: temporary<string>(),
   editProduct: temporary<string>(),
 })
 
-// What was said of one account says nothing of the next.
+// Clears the answers when the account changes.
 watch(account, () => {
   for (const name of Object.keys(figures)) Object.assign(paymentsState, { [name]: undefined })
 }, { flush: 'sync' })

@@ -9,18 +9,18 @@ import { loadTemplate, template } from '@/client/platform/templates'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 import { planningState } from './state'
 
-/** The ways from a client's calendar into its dialogs. */
+/** Functions that open the dialogs of a client's calendar. */
 
-/** The newest first. The cache may still hold those of the client who was open before. */
+/** Returns the client's events, the newest first. The cache may also contain those of the previous client. */
 export const eventsOf = (clientId: string, days?: DayRange): EventRow[] =>
   CalEvents.find((event) => event.clientId === clientId)
     .filter(({ date }) => !days || isWithin(plannedDay(date).toISOString(), days))
     .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt) || byId(one, other))
 
-/** They are not needed to see the month, so they come after it. */
+/** Loads the dialogs. They are a separate module, because a month can be shown without them. */
 export const loadDialogs = (): Promise<void> => loadTemplate('planningDialogs')
 
-/** Whoever presses before they are there waits for them: his next press would open another over this one. */
+/** Opens a dialog. The page is blocked until the dialogs are loaded, or the next press would open a second one. */
 async function open(dialog: DialogId): Promise<void> {
   try {
     if (!template('planningDialogs')) await busy(loadDialogs())
@@ -30,13 +30,13 @@ async function open(dialog: DialogId): Promise<void> {
   }
 }
 
-/** Plans a task for that day, or for today. */
+/** Opens the form for a new task on that day, or on today. */
 export function newEventClient(day?: DateValue): Promise<void> {
   planningState['selected-date'] = wholeDay(day).start
   return open('newEventModal')
 }
 
-/** Lists the events of a day; for one that has none, plans the first. */
+/** Opens the list of a day's events, or the form for a new task if there are none. */
 export function getArrayEventsDay(clientId: string, day: DateValue): Promise<void> {
   if (!eventsOf(clientId, wholeDay(day)).length) return newEventClient(day)
   planningState['selected-date'] = wholeDay(day).start

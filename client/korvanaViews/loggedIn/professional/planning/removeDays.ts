@@ -6,7 +6,7 @@ import { toastError } from '@/client/platform/dialogs/toasts'
 import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-time'
 import { eventsOf } from './openers'
 
-/** Asks twice, and removes the events of these days. Tells whether that is settled: else it can be asked again. */
+/** Deletes the events of these days after two questions. Returns false if it was cancelled or has failed. */
 export async function removeDays(clientId: string, days: DayRange): Promise<boolean> {
   const isSure = await confirm({
     text: ` Desea borrar todos los eventos desde ${formatLocalDate(days.start)} `

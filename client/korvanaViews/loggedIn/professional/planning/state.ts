@@ -1,9 +1,9 @@
 import { declareState, temporary } from '@/client/platform/state'
 import type { Instant } from '@/collections/types'
 
-/** What a client's calendar hands to its dialogs. */
+/** State that a client's calendar shares with its dialogs. */
 export const planningState = declareState({
-  /** The midnight of the day whose events are listed, or for which a task is being planned. */
+  /** Midnight at the start of the day whose events are listed, or for which a task is planned. */
   'selected-date': temporary<Instant>(),
   'selectedEventId': temporary<string>(),
 })

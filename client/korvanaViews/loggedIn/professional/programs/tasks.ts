@@ -6,7 +6,7 @@ import type { ProgramTask } from '@/collections/programs'
 import { now } from '@/collections/types'
 import type { WorkoutCopy } from '@/collections/workouts'
 
-/** The tasks of a program, from what the trainer has chosen and typed. */
+/** Functions that create a program's tasks from the trainer's input. */
 
 export const workoutTask = (workout: WorkoutCopy, id = randomId()): ProgramTask =>
   ({ id, type: 'workout', workout, title: workout.name })

@@ -2,15 +2,15 @@ import { randomId } from '@/client/platform/randomId'
 import type { ProgramDay, ProgramTask, ProgramWeek } from '@/collections/programs'
 
 /**
- * The changes of a program. Each gives new weeks and leaves the given ones alone, which may be the cache's own. What
- * it does not touch stays the same object, so that only that part of a long program is drawn again.
+ * Functions that change a program's weeks. They never modify the given ones, which may belong to the cache. Unchanged
+ * parts stay the same objects, so that only the others of a long program are rendered again.
  */
 
 type Weeks = readonly ProgramWeek[]
 
 const daysInWeek = 7
 
-/** The week at this place of a program, counted from 0, with the tasks of its days. */
+/** Returns the week for an index, counted from 0, with the tasks of its days. */
 function weekAt(index: number, tasks: readonly ProgramTask[][] = []): ProgramWeek {
   const weekDays = Array.from({ length: daysInWeek }, (_, position) =>
     ({ dayNumber: daysInWeek * index + position + 1, dayTasks: tasks[position] ?? [] }))
@@ -19,7 +19,7 @@ function weekAt(index: number, tasks: readonly ProgramTask[][] = []): ProgramWee
 
 const tasksOf = ({ weekDays }: ProgramWeek) => weekDays.map(({ dayTasks }) => dayTasks)
 
-/** A new program begins by measuring the client. */
+/** Returns the first week of a new program, which begins with the client's measurements. */
 export const firstWeeks = (): ProgramWeek[] => [
   weekAt(0, [[
     { id: randomId(), type: 'bodyStats', title: 'Métricas personales' },
@@ -29,13 +29,13 @@ export const firstWeeks = (): ProgramWeek[] => [
 
 export const withNewWeek = (weeks: Weeks): ProgramWeek[] => [...weeks, weekAt(weeks.length)]
 
-/** The copy goes to the end. */
+/** Adds a copy of the week at the end. */
 export function withCopyOf(weeks: Weeks, week: ProgramWeek): ProgramWeek[] {
   const copies = tasksOf(week).map((tasks) => tasks.map((task) => ({ ...task, id: randomId() })))
   return [...weeks, weekAt(weeks.length, copies)]
 }
 
-/** The later weeks move up. */
+/** Deletes a week, and renumbers the later ones. */
 export const withoutWeek = (weeks: Weeks, weekNumber: number): ProgramWeek[] =>
   weeks
     .filter((week) => week.weekNumber !== weekNumber)
@@ -48,11 +48,11 @@ function withDay(weeks: Weeks, isMeant: (day: ProgramDay) => boolean, change: (t
 
 const holds = (id: string) => (day: ProgramDay) => day.dayTasks.some((task) => task.id === id)
 
-/** They go to the end of the day. */
+/** Adds tasks at the end of a day. */
 export const withTasks = (weeks: Weeks, dayNumber: number, added: readonly ProgramTask[]): ProgramWeek[] =>
   withDay(weeks, (day) => day.dayNumber === dayNumber, (tasks) => [...tasks, ...added])
 
-/** It takes the place of the task with its id. */
+/** Replaces the task with the same id. */
 export const withChangedTask = (weeks: Weeks, changed: ProgramTask): ProgramWeek[] =>
   withDay(weeks, holds(changed.id), (tasks) => tasks.map((task) => (task.id === changed.id ? changed : task)))
 

@@ -3,7 +3,7 @@ import { birthdateRules, type FieldType, mistakeOf, type Rule } from '@/client/k
 import type { ServiceMode } from '@/collections/people'
 import type { ProfessionalPersonalData } from '@/collections/professionals'
 
-/** What a new trainer is asked first. */
+/** A new trainer's answers in the first-run wizard. */
 export interface FirstRunAnswers {
   name: string
   surname: string
@@ -17,14 +17,14 @@ export type FirstRunField = keyof FirstRunAnswers
 
 interface Question<Answer> {
   label: string
-  /** Who gets to see the answer. */
+  /** A note on who can see the answer. */
   note?: string
-  /** Said when there is no answer. */
+  /** The error message for a missing answer. */
   missing: string
   rules?: readonly Rule<string>[]
   type?: FieldType
   options?: readonly { value: Answer; label: string }[]
-  /** Of the input. */
+  /** Attributes of the input element. */
   attributes?: Record<string, string>
 }
 
@@ -85,7 +85,7 @@ export const steps: readonly FormStep<FirstRunField>[] = [
   },
 ]
 
-/** The last step, which asks what nobody else sees, has no stage of its own. */
+/** The titles of the progress bar. The last step asks for data that nobody else sees, and has no title of its own. */
 export const stages = ['Datos personales', 'Foto de perfil', 'Personalización']
 
 export function mistakeIn(answers: Partial<FirstRunAnswers>, field: FirstRunField): string | undefined {

@@ -1,22 +1,22 @@
 import { onScopeDispose, watch } from 'vue'
 import { profileState } from '../state'
 
-/** The ids of a new photo and a new logo, while a draft holds them. */
+/** The ids of a new photo and a new logo that are uploaded, but not saved yet. */
 export interface ChosenPictures {
   profilePhotoImgId?: string
   logoImgId?: string
 }
 
-/** The photo and the logo that a screen uploads. They are on their way while the trainer goes on; saving waits. */
+/** Follows the uploads of a photo and a logo, which run while the trainer goes on. `uploaded` waits for them. */
 export function usePictureUploads(chosen: ChosenPictures) {
   const uploads: Promise<void>[] = []
 
-  // What is drawn beside the form shows them too.
+  // The theme preview, which is outside the form, shows the new logo, too.
   const show = ({ profilePhotoImgId, logoImgId }: ChosenPictures) =>
     Object.assign(profileState, { profilePhotoImgId, logoImgId })
   watch(chosen, show, { immediate: true })
 
-  // What arrives after its screen has gone would be saved unseen, or by whoever has signed in since.
+  // True once the screen was left. A later upload would be saved unseen, or for the next user who signs in.
   let isLeft = false
   onScopeDispose(() => {
     isLeft = true
@@ -29,7 +29,7 @@ export function usePictureUploads(chosen: ChosenPictures) {
         if (id && !isLeft) chosen[key] = id
       }))
     },
-    /** The ids of the new photo and of the new logo, where there is one. */
+    /** Waits for the uploads. Returns the ids of the new photo and the new logo, if there are any. */
     async uploaded(): Promise<[photo: string | undefined, logo: string | undefined]> {
       await Promise.all(uploads)
       return [chosen.profilePhotoImgId, chosen.logoImgId]

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
-/** The tab that is shown, among those of the moment. The address names it, so a link or a reload leads to it. */
+/** Returns the current tab, out of those in `panes`. It is part of the address, so that links and reloads open it. */
 export function useSection(panes: () => string[], aliases: Record<string, string> = {}) {
   const route = useRoute()
   const router = useRouter()

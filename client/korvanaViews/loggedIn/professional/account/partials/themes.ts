@@ -25,7 +25,7 @@ export const presets: readonly ThemePreset[] = [
 
 export type Colours = Pick<ThemePreset, 'main' | 'text'>
 
-/** Those that the trainer has stored; the first preset's while he has none. */
+/** Returns the trainer's stored colours, or those of the first preset if there are none. */
 export function coloursOf({ personalData: { colorBackground = '', colorText = '' } }: Professional): Colours {
   const isChosen = [colorBackground, colorText].every((colour) => /^#[\da-f]{6}$/i.test(colour))
   const { main, text } = isChosen ? { main: colorBackground, text: colorText } : presets[0]!

@@ -2,7 +2,7 @@ import { changesOfPerson } from '@/client/korvanaViews/common/fields/following'
 import type { ServiceMode } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 
-/** What the editors of a trainer's profile have in common. */
+/** Texts and functions that the forms for a trainer's profile share. */
 
 export const profileSaved = { title: '¡Enhorabuena!', text: 'Perfil actualizado con éxito' }
 

@@ -7,7 +7,7 @@ import { alertMessage, alertTimed, confirmWhile } from '@/client/platform/dialog
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 import type { CustomMetric } from '@/collections/evolution'
 
-/** The metrics with which every client of the team begins. They are the owner's to change. */
+/** The metrics that every new client of the team starts with. Only the team's owner can change them. */
 
 export const professionalMetrics = computed(() => useTrainer().manager.value?.customMetrics ?? [])
 

@@ -7,7 +7,7 @@ import { formatDate } from '@/imports/startup/client/helpers/template/date-time'
 import { shellState } from '@/imports/startup/client/state'
 import { teamState } from '../state'
 
-/** What an owner reads of a collaborator, and does with him. */
+/** Data and actions for a collaborator in the owner's team. */
 
 export const activeClients = ({ calculatedClients: counts }: MemberRow): number =>
   counts.activeClientsPay + counts.activeClientsGuest
@@ -21,7 +21,7 @@ export function showMember(member: MemberRow): Promise<void> {
 }
 
 export async function removeMember(member: MemberRow): Promise<void> {
-  // The server knows of his other clients too, and refuses for those.
+  // Only a first check: the server also refuses because of clients that this number leaves out.
   if (activeClients(member)) {
     void refreshTeam().catch(console.warn)
     const text = 'Este colaborador tiene clientes asignados'
@@ -30,7 +30,7 @@ export async function removeMember(member: MemberRow): Promise<void> {
   const question = {
     text: 'Esta accion es irreversible', icon: 'error', confirmText: 'Si, eliminar', danger: true,
   } as const
-  // He is refused where the list is behind: another page has removed him, or given him clients.
+  // The call fails if this list is outdated: another page has deleted the collaborator, or assigned clients to him.
   if (!await confirmWhile(question, () => call('deleteCollaborator', member._id))) {
     return void refreshTeam().catch(console.warn)
   }

@@ -8,22 +8,22 @@ import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
 import { formatHour } from '@/imports/startup/client/helpers/template/date-time'
 
-/** Between the records of the agenda and what is typed in their editors. */
+/** Converts the agenda's records to the values of their forms, and back. */
 
 const whenOf = (start: Instant): When => ({ date: dayText(start), time: formatHour(start) })
 
-/** Now, or the hour that was pressed in the week. */
+/** Returns the initial date and time: the hour that was pressed in the week view, or otherwise the current time. */
 function proposed(day: Instant): When {
   const { date, time } = whenOf(day)
   return { date, time: day === dayOf(date) ? formatHour() : time }
 }
 
-/** A start that was not touched stays the instant that it is: one hour of the year comes twice. */
+/** Returns the start. An unchanged one stays the same instant, because one hour of the year occurs twice. */
 function startAt({ date, time }: When, before?: Instant): Instant {
   return before && dayText(before) === date && formatHour(before) === time ? before : startOf(date, time)
 }
 
-/** 90 minutes are "01:30". */
+/** Returns the time for a number of minutes: "01:30" for 90. */
 export const clockOf = (minutes: number): string =>
   [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':')
 
@@ -47,7 +47,7 @@ export const eventDraftOf = ({ title, details, date, duration, visibilityPublic 
   repetition: noRepetition(),
 })
 
-/** An event of the whole day stays so until it is given a duration. */
+/** Returns the record for a draft. An all-day event stays one until it is given a duration. */
 export function entryOf(draft: EventDraft, edited?: AgendaEntry): AgendaEntry {
   const minutes = minutesOf(draft.duration)
   return {
@@ -62,12 +62,12 @@ export function entryOf(draft: EventDraft, edited?: AgendaEntry): AgendaEntry {
 // Live sessions
 
 export interface SessionPlan extends SessionDraft, When {
-  /** By everybody, by those with one of the `tags`, or by nobody. */
+  /** Who can book the session: everybody, clients with one of the `tags`, or nobody. */
   bookable: '' | 'true' | 'trueTag' | 'false'
   limit?: number
   tags: string[]
   selectedClients: string[]
-  /** Whose it is, once it is stored. */
+  /** The id of the session's trainer, once the session is stored. */
   owner?: string
   repetition: Repetition
 }
@@ -94,7 +94,7 @@ export function sessionPlanOf(session: LiveSession): SessionPlan {
   }
 }
 
-/** A session that is not moved keeps its day, also when it is edited from another time zone. */
+/** Returns the session's day and start. If it is not moved, it keeps its day, even when edited in another time zone. */
 export function timesOf(plan: SessionPlan, edited?: LiveSession): { day: Instant; date: Instant } {
   const date = startAt(plan, edited?.date)
   return { date, day: date === edited?.date ? edited.day : dayOf(plan.date) }

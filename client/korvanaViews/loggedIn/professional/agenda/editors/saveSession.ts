@@ -14,19 +14,19 @@ const sessionOf = (plan: SessionPlan, edited?: LiveSession) => ({
   timeZone: ownTimeZone(),
   public: plan.bookable === 'true',
   tags: plan.bookable === 'trueTag' ? plan.tags : 'public' as const,
-  // While its field is out of sight nobody checks it.
+  // The form does not validate this field while it is hidden.
   limit: /^\d{1,6}$/.test(String(plan.limit)) ? String(plan.limit) : '',
 })
 
-/** A colleague may have changed the rest without this page having heard of it. */
+/** Returns the fields to save. Others are left out, as a colleague may have changed them without this page knowing. */
 function changedFields(session: ReturnType<typeof sessionOf>, before: ReturnType<typeof sessionOf>) {
   const changes = changesOf(session, before)
   return sessionParts.filter((part) => part.some((field) => field in changes)).flat()
 }
 
 /**
- * Changes the session that was opened, or makes a new one with all its repetitions: whole or not at all. What has been
- * written since the editor had `begun` is not replaced.
+ * Changes the opened session, or creates a new one with all its repetitions, in one atomic call. Changes by others
+ * since the editor had `begun` are not overwritten.
  */
 export async function saveSession(
   plan: SessionPlan, edited: LiveSession | undefined, begun: SessionPlan | null,

@@ -3,16 +3,16 @@ import { fullName } from '@/client/platform/accounts/people'
 import { Clients } from '@/client/platform/collections'
 import type { LiveSession } from '@/collections/sessions'
 
-/** Those of these clients whom the trainer knows: a collaborator knows only his own. */
+/** Returns those of the clients whom this trainer can see. A collaborator only sees his own. */
 export const knownClients = (ids: readonly string[]): ClientRow[] => ids.flatMap((id) => Clients.get(id) ?? [])
 
-/** Who takes part without being one of them: a session is not empty for that. */
+/** Returns a text that counts the participants whom this trainer cannot see, or the session would look empty. */
 export function othersText(ids: readonly string[]): string {
   const others = ids.length - knownClients(ids).length
   return others ? `Participantes que no tienes asignados: ${others}` : ''
 }
 
-/** The name of the only participant, or how many they are. */
+/** Returns the name of the only participant, or the number of participants. */
 export const stringCountClients = ({ participants }: LiveSession): string =>
   (participants.length > 1 ? `${participants.length} invitados` : knownClients(participants).map(fullName).join())
 

@@ -2,17 +2,17 @@ import { declareState, temporary } from '@/client/platform/state'
 import type { LiveSession } from '@/collections/sessions'
 import type { Instant } from '@/collections/types'
 
-/** What the trainer's agenda hands to its dialogs, and other screens to it. */
+/** State that the trainer's agenda shares with its dialogs and with other pages. */
 export const agendaState = declareState({
-  /** The day whose items are listed, and on which a new one is proposed. */
+  /** The day whose items are listed, and the initial date of a new one. */
   'selected-date': temporary<Instant>(),
-  /** The item that is shown in detail. */
+  /** The id of the item that is open. */
   'selectedEventPtId': temporary<string>(),
   'selectedEventPtType': temporary<'liveSession' | 'calEventProf'>(),
-  /** The editor of own events opens on that item. */
+  /** True to edit the item in `selectedEventPtId`, and false for a new event. */
   'editCalEventProf': temporary<boolean>(),
-  /** The session that the page of live sessions opens on. */
+  /** The session that is selected on the page of live sessions. */
   'selectedFutureSession': temporary<LiveSession>(),
-  /** The editor of sessions opens on that session. */
+  /** True to edit the session in `selectedFutureSession`, and false for a new one. */
   'editLiveSession': temporary<boolean>(),
 })

@@ -8,7 +8,7 @@ import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
 import { forgetDraftsAbout } from '@/client/platform/drafts/unsaved'
 import { formatLocalTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What a trainer does with a client of his list. The client then stands in another tab, and it is told in which. */
+/** A trainer's actions for a client in the list. They move the client to another tab, and a message names it. */
 
 async function move(client: ClientRow, moving: Promise<unknown>, place: string): Promise<void> {
   try {
@@ -40,7 +40,7 @@ export const reactivate = (client: ClientRow) =>
 
 export const unassign = (client: ClientRow) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
 
-/** Where something of hers may be that only the trainer himself can tell from the rest. */
+/** Returns a note on where else the client's data may be. Only the trainer himself can recognise and delete it. */
 function othersPlaces({ documents }: ClientRow): string {
   const { landingInfo, personalData } = useTrainer().manager.value ?? {}
   const places = [

@@ -5,7 +5,7 @@ import { getStringCollaborators } from '@/client/korvanaViews/common/people/trai
 import { fullName } from '@/client/platform/accounts/people'
 import { formatLocalDate } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What the lists of clients say of each; `ClientGrid` draws the cells for which text is not enough. */
+/** The columns of the client lists. `ClientGrid` renders the cells that need more than text. */
 
 function lastActivityOf({ subscriptionData: { compliance } }: ClientRow): string {
   const last = compliance.lastCalEventCompleted

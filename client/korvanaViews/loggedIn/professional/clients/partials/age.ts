@@ -1,6 +1,6 @@
 import { type Instant, now } from '@/collections/types'
 
-/** Whole years by the calendar, in which a birthday begins at midnight UTC; nothing for a day still to come. */
+/** Returns the age in whole years, or undefined for a future date. A birthday begins at midnight UTC. */
 export function calculateAge(birthdate: Instant, today: Instant = now()): number | undefined {
   const hasHadBirthday = today.slice(5, 10) >= birthdate.slice(5, 10)
   const years = Number(today.slice(0, 4)) - Number(birthdate.slice(0, 4)) - (hasHadBirthday ? 0 : 1)

@@ -8,7 +8,7 @@ const question = {
   danger: true,
 }
 
-/** Asks, and takes a client's voucher away for good. */
+/** Deletes a client's voucher after a confirmation. */
 export async function removeVoucher(clientId: string, voucherId: string): Promise<void> {
   if (!await confirmWhile(question, () => call('removeSessionVoucherToClient', clientId, voucherId))) return
   await alertTimed({ title: '¡Correcto!', text: 'Bono eliminado con éxito' })

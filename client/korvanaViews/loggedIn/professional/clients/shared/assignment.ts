@@ -2,7 +2,7 @@ import { trainersOf, useTrainer } from '@/client/korvanaViews/common/people/trai
 import { tellWithoutMail } from '@/client/korvanaViews/common/people/unmailed'
 import { busyCall } from '@/client/platform/connection/calls'
 
-/** Hands clients to a trainer of the team. Tells whether he hears of it by mail: who does not has to be told. */
+/** Assigns clients to a trainer of the team. Returns true if he gets a mail. A message says so if he cannot get one. */
 export async function assignTo(trainerId: string, clientIds: string[]): Promise<boolean> {
   const answer = await busyCall('assignClientToCollaborator', trainerId, clientIds)
   const isOwn = trainerId === useTrainer().own.value?._id

@@ -3,7 +3,7 @@ import { useRoute } from 'vue-router'
 import { wholeClient } from '@/client/platform/accounts/people'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 
-/** The client whose file is open, whom the address names: nobody until his whole record has reached the page. */
+/** Returns the client whose id is in the address. `client` is undefined until the whole record is loaded. */
 export function useClientFile() {
   const route = useRoute()
   const clientId = computed(() => String(route.params.clientId ?? ''))

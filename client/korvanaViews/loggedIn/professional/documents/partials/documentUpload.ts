@@ -3,15 +3,15 @@ import { Documents } from '@/client/modules/Documents'
 
 type Meta = Parameters<typeof Documents.upload>[1]
 
-/** Sends the file of a new document. One that has arrived is not sent again when its entry has to be tried anew. */
+/** Uploads the file of a new document. If saving the document fails, a retry does not upload the file again. */
 export function useDocumentUpload() {
-  /** While a file is on its way. */
+  /** The progress of the current upload. Undefined if there is none. */
   const percent = ref<number>()
   const arrived = new WeakMap<File, string>()
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  /** Gives the id of the file; nothing when it failed, which has been told, or when the screen was left meanwhile. */
+  /** Returns the file's id. Undefined if the upload has failed, which the user is told, or if the page was left. */
   async function upload(file: File, meta: Meta): Promise<string | undefined> {
     percent.value = 0
     const onProgress = (now: number) => (percent.value = now)

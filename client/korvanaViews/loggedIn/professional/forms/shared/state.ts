@@ -1,10 +1,10 @@
 import { declareState, temporary } from '@/client/platform/state'
 import type { FormTemplate } from '@/collections/forms'
 
-/** The form that its dialog shows. */
+/** The form template in `viewFormsModal`. */
 export const formsState = declareState({
   selectedForm: temporary<FormTemplate>(),
-  /** A stored template is being changed; without it, and outside a client's file, a new one is written. */
+  /** True to edit the stored template. Otherwise the library's dialog creates a new one. */
   isEdit: temporary<boolean>(),
   readOnlyForm: temporary<boolean>(),
 })

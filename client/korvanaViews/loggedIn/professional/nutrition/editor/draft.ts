@@ -1,7 +1,7 @@
 import { noTotals } from '@/both/nutrition/planFigures'
 import type { Meal, NutritionPlan } from '@/collections/nutrition'
 
-/** The editor's own copy of a plan, which has no id: another tab may begin with the same draft. */
+/** The editor's copy of a plan. It has no id, because another tab may begin with the same draft. */
 type PlanDraft = Omit<NutritionPlan, '_id'>
 
 export const newMeal = (mealsBefore: number): Meal => ({
@@ -11,7 +11,7 @@ export const newMeal = (mealsBefore: number): Meal => ({
   foodInTheMeal: [],
 })
 
-/** What is typed into the name takes the place of the one that was proposed. */
+/** True if the meal still has its proposed name, which the first typed text replaces. */
 export const isUnnamed = ({ mealName }: Meal): boolean => /^Comida \d+$/.test(mealName)
 
 export const newPlanId = () => `plan${Date.now()}`
@@ -34,7 +34,7 @@ export const copyOf = ({ _id, ...plan }: NutritionPlan): PlanDraft => ({
 const keys = new WeakMap<object, number>()
 let lastKey = 0
 
-/** Tells the rows apart while they move: the same food may stand twice in a meal. */
+/** Returns a key that identifies a row while rows are moved. A meal can contain the same food twice. */
 export function keyOf<Row extends object>(row: Row): number {
   const key = keys.get(row) ?? ++lastKey
   keys.set(row, key)

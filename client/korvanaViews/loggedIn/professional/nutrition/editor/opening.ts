@@ -3,9 +3,9 @@ import type { NutritionPlan } from '@/collections/nutrition'
 import { wholePlan } from '../plans/wholePlan'
 import { nutritionState } from '../state'
 
-/** The ways to open the plan editor, on a page that holds `nutritionModals`. */
+/** Functions that open the plan editor. The page must contain `nutritionModals`. */
 
-/** Writes a new plan or changes one of the library; with a client, gives him the outcome instead. */
+/** Opens the editor for a new plan or one of the library. With a client, the result is saved as his plan instead. */
 export async function editPlan(nutritionPlanId = 'new', assignNutritionToClient?: string): Promise<void> {
   const currentNutritionPlan = nutritionPlanId === 'new' ? undefined : await wholePlan(nutritionPlanId)
   if (nutritionPlanId === 'new' || currentNutritionPlan) {

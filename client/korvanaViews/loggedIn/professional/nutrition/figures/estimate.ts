@@ -2,7 +2,7 @@ import { sexes } from '@/both/clients/sexes'
 import { isHeight } from '@/both/rules'
 import type { Client } from '@/collections/clients'
 
-/** What a client burns in a day, by the Mifflin-St Jeor equation. What is not known is never guessed. */
+/** Estimates a client's daily energy expenditure by the Mifflin-St Jeor equation. Missing data is never guessed. */
 
 type Sex = 'woman' | 'man'
 
@@ -24,7 +24,7 @@ export const activityLevels = [
 
 const year = 31_557_600_000
 
-/** A height typed in metres would give an estimate that looks right and is not. */
+/** Returns the height, or undefined if it is implausible. In metres, it would give a wrong result that looks right. */
 const heightIn = (typed = '') => (isHeight(typed) ? Number(typed) : undefined)
 const weightIn = (typed?: number | string) => (Number(typed) >= 1 ? Number(typed) : undefined)
 
@@ -44,7 +44,7 @@ export function measuresOf({ personalData, evolution }: Measured, now = Date.now
   }
 }
 
-/** The basal rate and, for a level of activity, the daily expenditure, in whole kilocalories. */
+/** Returns the basal metabolic rate and, for an activity level, the daily expenditure, in whole kilocalories. */
 export function estimateOf({ age, sex, height, weight }: Measures, level: string) {
   if (age === undefined || !sex || !height || !weight) return undefined
   const raw = height * 6.25 + weight * 9.99 - age * 4.92 + (sex === 'woman' ? -161 : 5)
@@ -55,7 +55,7 @@ export function estimateOf({ age, sex, height, weight }: Measures, level: string
 
 const lacks = [['age', 'fecha de nacimiento'], ['sex', 'género'], ['height', 'altura']] as const
 
-/** Why there is no estimate. */
+/** Returns the reason why there is no estimate. */
 export function whatIsMissing(measures: Measures): string {
   if (!measures.weight) return 'No hay registro de pesos'
   return `Faltan datos: ${lacks.filter(([datum]) => measures[datum] === undefined).map(([, name]) => name).join(', ')}`

@@ -3,7 +3,7 @@ import { activityLevels } from './estimate'
 
 const formula = 'IMB = (altura en centímetros x 6,25) + (peso en kilogramos x 9,99) - (edad x 4,92)'
 
-/** What the two estimates are. */
+/** The help texts for the two estimates. */
 export const help = {
   IMB: {
     title: 'Índice metabólico basal (IMB)',

@@ -5,5 +5,5 @@ import type { Food } from '@/collections/nutrition'
 
 export const { open: openFood, use: useFoodDialog } = itemDialog('newFoodModal', Foods)
 
-/** Set anew by every save of the form. */
+/** The food that the form has saved last. Every save sets a new object, which triggers the watchers. */
 export const lastSaved = ref<Pick<Food, '_id' | 'name' | 'type'>>()

@@ -4,7 +4,7 @@ import { confirm } from '@/client/platform/dialogs/alerts'
 import type { NutritionPlan } from '@/collections/nutrition'
 import { router } from '@/imports/startup/client/router'
 
-/** Gives the way to print a client's plan. The browser's own command prints the one shown, as last answered. */
+/** Returns a function that prints a client's plan. The browser's own command prints `shown`, with the last options. */
 export function usePlanPrint(shown: () => NutritionPlan | undefined) {
   let macros = true
   const paperOf = (plan: NutritionPlan) => sheetOf(plan, { headed: true, macros })

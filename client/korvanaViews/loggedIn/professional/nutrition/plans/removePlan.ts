@@ -1,7 +1,7 @@
 import { call } from '@/client/platform/connection/calls'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 
-/** Both ask first, and tell whether the plan is gone. */
+/** Both functions ask first, and return true if the plan was deleted. */
 
 export const removePlan = (planId: string) => removing(() => call('removeNutritionPlan', planId))
 

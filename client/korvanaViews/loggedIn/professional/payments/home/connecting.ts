@@ -4,19 +4,19 @@ import { randomId } from '@/client/platform/randomId'
 import { declareState, persistent } from '@/client/platform/state'
 import { type Errand, useErrand } from '../errand'
 
-/** The way to the payment service's form and back. `state` tells our own return from a link that somebody has sent. */
+/** The redirect to the payment service and back. The random `state` tells a real return from a forged link (CSRF). */
 
 const kept = declareState({ 'payments-connection': persistent<string>() })
 
 export function useWayToService() {
   return useErrand(() => {
-    // One that is still out may come back in another tab.
+    // Reused, because the return from an earlier attempt may still follow in another tab.
     const state = (kept['payments-connection'] ??= randomId())
     return ask('startAccountConnection', state, location.origin + location.pathname)
   }, ({ url }) => location.assign(url))
 }
 
-/** A code is good for one try, so it leaves the address at once. */
+/** Connects the account after the return from the service. A code works once, so it is removed from the address. */
 export function useReturnFromService(): Errand {
   const { path, query: { code, state } } = useRoute()
   const errand = useErrand((given: string) => ask('expressAccountConnection', given))

@@ -3,7 +3,7 @@ import { newSession } from '@/client/korvanaViews/common/tasks/session'
 import { newTask, type TaskDraft } from '@/client/korvanaViews/common/tasks/taskDraft'
 import type { SectionName } from './sections'
 
-/** The new-task dialog while it is filled in. */
+/** The values of the form for a new task. */
 export interface ClientTask extends TaskDraft<SectionName> {
   /** "YYYY-MM-DD". */
   day: string
@@ -11,7 +11,7 @@ export interface ClientTask extends TaskDraft<SectionName> {
   programId?: string
 }
 
-/** The next task is often much like the last. */
+/** Returns the initial values for a day. Most are those of the last task, because the next one is often similar. */
 export const taskOn = (day: string, last: TaskDraft<SectionName> = newTask()): ClientTask => ({
   ...last, day,
   session: last.section === 'session' ? newSession() : last.session,

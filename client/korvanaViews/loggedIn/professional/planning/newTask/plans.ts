@@ -13,18 +13,18 @@ import { confirm } from '@/client/platform/dialogs/alerts'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { formatDate3 } from '@/imports/startup/client/helpers/template/date-time'
 
-/** What each section of the new-task dialog asks of the server. A refusal is thrown. */
+/** The calls that each section of the form for a new task makes. They throw if the server refuses. */
 
 export interface Occasion {
   clientId: string
   /** "YYYY-MM-DD". */
   day: string
   repetition: Repetition
-  /** Makes the calls that take over from what was typed. */
+  /** The `send` of the draft that is being saved. */
   send<Answer>(act: () => Promise<Answer>): Promise<Answer>
 }
 
-/** What the trainer is told; nothing when nothing was planned. */
+/** The success message. Undefined if nothing was planned. */
 export type Planned = { title: string; text: string } | undefined
 
 const placeOf = ({ clientId, day }: Occasion) => ({ clientId, date: dayOf(day) })
@@ -44,7 +44,7 @@ export async function planLibraryWorkout(occasion: Occasion, workoutId?: string)
   return workout ? planWorkout(occasion, workout) : undefined
 }
 
-/** The trainer writes it first, from one of the library if there is an id. */
+/** Opens the workout editor, and plans the result. With `from`, it starts with that workout of the library. */
 export const planWrittenWorkout = (occasion: Occasion, from?: string): Promise<Planned> =>
   writeEventWorkout(`${occasion.clientId} on ${occasion.day}`, from, ({ workout, send }) =>
     planWorkout({ ...occasion, send }, workout))
@@ -57,7 +57,7 @@ export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promi
   return { title: '¡Nuevo cardio programado!', text: 'Cardio programado con éxito' }
 }
 
-/** When only one kind could be planned it is unticked, so that trying again does not plan it twice. */
+/** Plans the ticked checks. If only one of them succeeds, it is unticked, so that a retry does not plan it twice. */
 export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Planned> {
   const left = { ...ticked }
   try {
@@ -72,7 +72,7 @@ export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Pl
   return { title: '¡Nueva tarea programada!', text: 'Tarea programada con éxito' }
 }
 
-/** A session for this client alone, which nobody else can book. */
+/** Plans a session for this client only, which nobody else can book. */
 export async function planSession(occasion: Occasion, session: SessionDraft): Promise<Planned> {
   const { clientId, day, repetition, send } = occasion
   const { title, details, duration, joinURL, sessionType, source } = outlineOf(session)

@@ -7,12 +7,12 @@ import { workoutTask } from '../tasks'
 import { withChangedTask, withCopyOf, withNewWeek, withoutTask, withoutWeek, withTasks } from '../weeks'
 
 interface Opened {
-  /** "new" until it is stored. */
+  /** The program's id, or "new" until it is stored. */
   id: string
   draft: Program['program']
 }
 
-/** What the editor has open, as its dialogs change it too. */
+/** The program in the editor. Its dialogs change it, too. */
 export const currentProgram = shallowRef<Opened>()
 
 /** The number of the day that the task dialog adds to. */
@@ -48,8 +48,8 @@ export const addTasks = (dayNumber: number, tasks: ProgramTask[]): void =>
 export const removeTask = ({ id }: ProgramTask): void => change((weeks) => withoutTask(weeks, id))
 
 /**
- * A variation that is kept in the library stands beside the task that it came from. A copy of a program has the same
- * ids of tasks, so what is being written belongs to the task of this program.
+ * Edits the workout of a task. If the trainer saves it as a new one of the library, it becomes a task beside the old
+ * one. The draft's name contains the program's id, because a copy of a program has the same task ids.
  */
 export async function editWorkout(task: ProgramTask & { type: 'workout' }, dayNumber: number): Promise<void> {
   const written = await editTaskWorkout(`${task.id} of program ${currentProgram.value?.id}`, task.workout)

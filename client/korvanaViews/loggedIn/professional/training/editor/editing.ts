@@ -3,29 +3,29 @@ import { closeDialog, openDialog } from '@/client/platform/dialogs/dialogs'
 import type { WorkoutCopy } from '@/collections/workouts'
 import type { Opened, Written } from './workoutDraft'
 
-/** What the editor's dialog is opened for. */
+/** The options with which the dialog of the workout editor opens. */
 export interface Purpose<Outcome> extends Pick<Opened, 'of' | 'record'> {
-  /** What is changed; without it a workout is written from nothing. */
+  /** The workout that is edited. Without it, the editor is empty at first. */
   source?: WorkoutCopy
-  /** The workout goes to the library itself, and not into a task. */
+  /** True to save the workout in the library instead of a task. */
   isForLibrary?: boolean
   /**
-   * Stores what was written; when it throws, the editor stays open with all that is in it. The id tells that the
-   * trainer has also kept the workout as a new one of his library.
+   * Saves the workout. If this throws, the editor stays open with its content. `keptId` is the workout's id in the
+   * library, if the trainer has also saved it there as a new one.
    */
   save(written: Written, keptId?: string): Promise<Outcome>
 }
 
 interface Editing extends Purpose<void> {
-  /** Tells one opening from the next. */
+  /** Identifies this opening of the dialog. */
   key: symbol
-  /** The dialog has closed, in whichever way. */
+  /** Called when the dialog has closed, for whatever reason. */
   end(): void
 }
 
 export const editing = shallowRef<Editing>()
 
-/** Opens the editor. Once it has closed, gives what saving gave, or nothing when nothing was saved. */
+/** Opens the editor. Once it has closed, returns the result of `save`, or undefined if nothing was saved. */
 export function edit<Outcome>(purpose: Purpose<Outcome>): Promise<Outcome | undefined> {
   editing.value?.end()
   return new Promise((resolve) => {

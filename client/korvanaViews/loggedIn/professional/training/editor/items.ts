@@ -5,9 +5,9 @@ import type {
   BlockItem, Exercise, RestItem, SimpleItem, SupersetItem, SupersetMember, WorkoutCopy, WorkoutItem,
 } from '@/collections/workouts'
 
-/** What the editor does with the items of a workout. */
+/** The items of a workout in its editor, and the actions on them. */
 
-/** An item while it is edited. Its tick goes wherever it goes, and its key tells it from an equal one. */
+/** An item in the editor. It keeps its selection when it is moved, and its key distinguishes it from an equal one. */
 export interface Row {
   key: string
   item: WorkoutItem
@@ -16,21 +16,21 @@ export interface Row {
 
 export interface WorkoutDraft extends Omit<WorkoutCopy, '_id' | 'exercises'> {
   rows: Row[]
-  /** Of a task's workout: the trainer wants it in his library too. */
+  /** True to save the workout of a task as a new one in the library, too. */
   keepsAsNew?: boolean
-  /** There it is already. The task may be refused after that, and the next try must not make a second one. */
+  /** The id of that workout, once it is saved. If the server then refuses the task, a retry must not save it twice. */
   keptId?: string
 }
 
 export const rowOf = (item: WorkoutItem): Row => ({ key: randomId(), item, isSelected: false })
 
-/** Not `structuredClone`: it may be part of something reactive. */
+/** Returns a deep copy. `structuredClone` fails on reactive objects. */
 const copyOf = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
-/** Of a workout, which stays as it is; without one, an empty draft. What is written may be saved as another. */
+/** Returns a copy of the workout as a draft, or an empty one, without an id: it may be saved as another workout. */
 export function draftOf(workout?: WorkoutCopy): WorkoutDraft {
   const { _id, exercises, ...written } = copyOf({ name: '', description: '', exercises: [], ...workout })
-  // A client may be doing it: what he has logged stays with its exercise, wherever that is moved.
+  // The client may be doing the workout. With ids, his results stay with their exercises when these are moved.
   return { ...written, rows: withIds(exercises).map(rowOf) }
 }
 
@@ -40,7 +40,7 @@ export const workoutOf = ({ rows, ...written }: WorkoutDraft): WorkoutCopy =>
 // New items
 
 const usual = { sets: 3, rest: '30', status: 'pending' } as const
-/** Within a round one exercise follows the other. */
+/** Seconds. Within a round, there is no rest between exercises. */
 const usualInRound = '0'
 
 type Picked = Pick<Exercise, '_id' | 'name' | 'url' | 'images'>
@@ -68,27 +68,27 @@ function freeId(kind: WorkoutItem['type'], rows: readonly Row[]): string {
   return isTaken ? freeId(kind, rows) : id
 }
 
-/** The trainee is shown a line for each set or round. */
+/** The maximum of sets and rounds, since the client sees a line for each. */
 export const mostSets = 100
 
-/** A typed number of sets or rounds, as it is stored. */
+/** Returns a typed number of sets or rounds as it is stored. */
 export function countOf(typed: string): number | string {
   const count = Math.floor(Number(typed))
   return count >= 1 ? String(Math.min(count, mostSets)) : 1
 }
 
-// What is done with the selected ones
+// Actions on the selected items
 
 const unselected = (rows: readonly Row[]) => rows.map((row) => ({ ...row, isSelected: false }))
 
 export const withoutSelected = (rows: readonly Row[]): Row[] => rows.filter(({ isSelected }) => !isSelected)
 
-/** Rests and blocks join no superset: they stay in the list. */
+/** Returns the selected rows that can join a superset. Rests and blocks cannot: they stay in the list. */
 const joining = (rows: readonly Row[]) => rows.filter(({ item, isSelected }) => isSelected && isWork(item))
 
 export const canGroup = (rows: readonly Row[]): boolean => joining(rows).length > 1
 
-/** The selected exercises and supersets as one superset, where the first of them stood. */
+/** Joins the selected exercises and supersets into one superset, in the place of the first of them. */
 export function grouped(rows: readonly Row[]): Row[] {
   if (!canGroup(rows)) return [...rows]
   const joined = joining(rows)
@@ -107,17 +107,17 @@ export function canSplit(rows: readonly Row[]): boolean {
   return selected.length === 1 && selected[0]?.item.type === 'superset'
 }
 
-/** The members of the one selected superset, as exercises in its place. */
+/** Replaces the selected superset with its exercises. */
 export const split = (rows: readonly Row[]): Row[] =>
   canSplit(rows) ? rows.flatMap((row) => (row.isSelected ? exercisesIn(row.item).map(rowOf) : row)) : [...rows]
 
-/** Sets become rounds, and rounds sets. */
+/** Returns the sets of an exercise or the rounds of a superset, which become the rounds of the joined one. */
 const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
 /**
- * The rest after one of them now ends the rounds, that of the largest superset if it has one. The rests within a
- * superset stay, and every exercise has its own back when they are split.
+ * Joins the members of several supersets. A round ends with the rest of the largest superset that has one. Rests within
+ * a superset stay the same. `restAlone` stores an exercise's own rest, which returns after a split.
  */
 function asRound(joined: SupersetMember[][]): SupersetMember[] {
   const bySize = joined.toSorted((one, other) => one.length - other.length)

@@ -6,15 +6,15 @@ import type { WorkoutEvent } from '@/collections/calEvents'
 import type { Workout, WorkoutCopy } from '@/collections/workouts'
 import { draftOf, type WorkoutDraft, workoutOf } from './items'
 
-/** Where a workout is stored: in the library, or in a client's event. */
+/** The record that contains the workout: a workout of the library, or a client's event. */
 type Stored = Workout | WorkoutEvent
 
 export interface Opened {
-  /** Names the draft: this workout, or a new one for that client and day. */
+  /** The key of the draft: this workout, or a new one for a client and a day. */
   of: Purpose
-  /** There is none for a new one, nor for that of a program's task. */
+  /** Returns the stored record. Missing for a new workout, and for the workout of a program's task. */
   record?(): Stored | undefined
-  /** What such a one begins with. */
+  /** The initial content if there is no record. */
   source?: WorkoutCopy
   isReadOnly?: boolean
   keepsAsNew?: boolean
@@ -29,12 +29,12 @@ export function useWorkoutDraft({ of, source, record = () => undefined, isReadOn
   return useDraft(of, begin, { what: 'este workout', record, version: versionOf, isReadOnly, entered: workoutOf })
 }
 
-/** One of the library, or a new one: the same draft in the dialog and on its own page. */
+/** Options for a workout of the library, or for a new one. The dialog and the page share its draft. */
 export const ofLibrary = (id?: string) => ({ of: ['workout', id] as const, record: () => Workouts.whole(id, isWhole) })
 
-/** What the editor gives to be stored. */
+/** What the editor returns to be saved. */
 export interface Written {
   workout: WorkoutCopy
-  /** Makes the call that stores it, which takes over from the draft. */
+  /** Makes the call that saves the workout (`Draft.send`). */
   send: Kept['send']
 }

@@ -3,7 +3,7 @@ import { asTags } from '@/both/training/tags'
 import { chosenMedia, type MediaDraft, mediaDraftOf } from '@/client/korvanaViews/common/library/mediaDraft'
 import type { Exercise } from '@/collections/workouts'
 
-/** An exercise while it is written. */
+/** The values of the exercise form. */
 export interface Draft extends MediaDraft {
   name: string
   description: string

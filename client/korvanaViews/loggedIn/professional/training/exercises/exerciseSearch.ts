@@ -7,7 +7,7 @@ import { subscribe } from '@/client/platform/connection/subscriptions'
 
 export const exerciseTags = computed<readonly string[]>(() => ownTrainer.value?.exerciseTags ?? catalogueTags)
 
-/** The exercises that a search finds, for as long as the screen that asks is there. */
+/** Returns the exercises that match a search. It subscribes to them until the component is unmounted. */
 export function useExercises(search: Readonly<Ref<Search>>) {
   subscribe('allExercisesImages')
   const { ready } = subscribe('allExercises', () => {

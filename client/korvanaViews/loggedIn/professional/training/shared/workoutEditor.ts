@@ -12,9 +12,9 @@ import { laterNamesakes } from '../editor/namesakes'
 import { ofLibrary, type Written } from '../editor/workoutDraft'
 import { wholeWorkout } from './wholeWorkout'
 
-/** The ways to open the workout editor, on a page that holds `viewWorkoutModal`. Each is done when it has closed. */
+/** Functions that open the workout editor, and resolve when it has closed. The page must contain `viewWorkoutModal`. */
 
-/** Opens it on a workout of the library, or without an id on an empty one. */
+/** Opens the editor with a workout of the library, or empty if there is no id. */
 async function editFrom<Outcome>(
   id: string | undefined, purpose: Purpose<Outcome>,
 ): Promise<Outcome | undefined> {
@@ -22,11 +22,11 @@ async function editFrom<Outcome>(
   return id && !source ? undefined : edit({ ...purpose, source })
 }
 
-/** Changes a workout of the trainer's own, or without an id writes a new one. */
+/** Edits one of the trainer's own workouts, or creates a new one if there is no id. */
 export const editLibraryWorkout = (id?: string): Promise<void> =>
   editFrom(id, { ...ofLibrary(id), isForLibrary: true, save: (written) => saveInLibrary(written) })
 
-/** It may have been made already, by a save that left its editor open. */
+/** Creates or updates a workout of the library. `madeId` is its id if an earlier save has already created it. */
 export async function saveInLibrary({ workout, send }: Written, madeId?: string): Promise<void> {
   let id: string | undefined
   await send<unknown>((_, { stored, version }) => {
@@ -38,14 +38,14 @@ export async function saveInLibrary({ workout, send }: Written, madeId?: string)
     : { title: '¡Nuevo workout!', text: 'Workout creado con éxito' })
 }
 
-/** Writes a workout for a client's day, where `plan` puts it. */
+/** Opens the editor for a workout on a client's day. `plan` saves it there. */
 export const writeEventWorkout = <Planned>(
   place: string, from: string | undefined, plan: (written: Written) => Promise<Planned>,
 ): Promise<Planned | undefined> => editFrom(from, { of: placed(place, from), save: plan })
 
 const placed = (place: string, from = 'nothing') => `workout for ${place} from ${from}`
 
-/** Changes the workout of a pending event and, if the trainer says so when asked, of the later ones of its name. */
+/** Edits the workout of a pending event. If the trainer agrees, it also replaces later ones with the same name. */
 export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boolean } | undefined> => {
   const { type, clientId, date } = event
   return edit({
@@ -54,7 +54,7 @@ export const editEventWorkout = (event: WorkoutEvent): Promise<{ wasAsked: boole
     record: () => wholeEvent(event._id, type),
     async save({ workout, send }) {
       const current = CalEvents.get(event._id)
-      // Of an event that is done by now, the server says so.
+      // No question if the event was completed meanwhile, because the server then refuses the change.
       const later = current && !current.completed ? laterNamesakes(current, CalEvents.find()) : []
       const isCarried = current && later.length && await carriesOver(current, later.length)
       const carried = isCarried ? later.map(({ _id }) => _id) : []
@@ -80,7 +80,7 @@ const carriesOver = ({ title, date }: EventRow, count: number) =>
 
 interface TaskWorkout {
   workout: WorkoutCopy
-  /** The trainer kept it as a new one: a task that was being changed stays, and this goes beside it. */
+  /** True if the trainer has saved it in the library, too. An edited task then stays as it is, and this is added. */
   isNewInLibrary: boolean
 }
 
@@ -89,7 +89,7 @@ const forTask = {
     ({ workout: (keptId && await wholeWorkout(keptId)) || workout, isNewInLibrary: !!keptId })),
 }
 
-/** Both give the workout for a task of a program, which whoever asks puts in its place. */
+/** Both functions return the workout for a task of a program. The caller puts it into the program. */
 export const writeTaskWorkout = (from?: string): Promise<TaskWorkout | undefined> =>
   editFrom(from, { ...forTask, of: placed('a program', from) })
 export const editTaskWorkout = (task: string, source: WorkoutCopy): Promise<TaskWorkout | undefined> =>

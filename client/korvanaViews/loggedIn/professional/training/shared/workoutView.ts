@@ -4,7 +4,7 @@ import type { WorkoutCopy } from '@/collections/workouts'
 
 export const selectedWorkout = shallowRef<WorkoutCopy>()
 
-/** Shows a workout, to be read, in the page's `basicViewWorkoutsModal`. */
+/** Shows a read-only workout. The page must contain `basicViewWorkoutsModal`. */
 export function viewWorkout(workout: WorkoutCopy): Promise<void> {
   selectedWorkout.value = workout
   return openDialog('basicworkoutsmodal')
