@@ -30,7 +30,7 @@ export const isEmail = (text: string) => address.test(text)
 
 const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
-/** True for letters, digits and blanks only, since the web address of a business is made of its name. */
+/** True for letters, digits and spaces only, since the web address of a business is made of its name. */
 export const isBusinessName = (text: string) => /^[a-z\d ]+$/i.test(withoutAccents(text))
 export const shortestBusinessName = 3
 export const subdomainOf = (business: string) => withoutAccents(business).replace(/\s/g, '').toLowerCase()

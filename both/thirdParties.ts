@@ -14,7 +14,7 @@ interface Service {
 // The patterns accept capitals, and a slash at the end, as the router does.
 
 const signUp = /^\/acceso-usuarios-plataforma\/?$/i
-/** The pages of a purchase. They share their services: a change of these reloads the page, which would lose answers. */
+/** The pages of a purchase. All have the same services: for others the page is reloaded, which would lose answers. */
 const checkout = /^\/(formulario-inicial\/?|checkout-.+)$/i
 const trainersSales = /^\/([^/]+\/landing\/?|formulario-inicial\/?|checkout-.+)$/i
 /** The links in mails that give access to everybody who has them. */

@@ -4,8 +4,8 @@ import { dirname, join, relative } from 'node:path'
 const week = 7 * 24 * 3600_000
 
 /**
- * Moves the files of a new build into `target`. Replaced files stay for another week: pages that were opened before the
- * update still load them, and so do those that the server sends until it is restarted.
+ * Moves the files of a new build into `target`. Files that are no longer built stay for another week: pages that were
+ * opened before the update still load them, and so do those that the server sends until it is restarted.
  */
 export async function putInPlace(fresh, target) {
   const built = (await filesOf(fresh)).map((file) => relative(fresh, file))

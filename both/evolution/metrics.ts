@@ -10,5 +10,4 @@ export const mostMetrics = 200
 /** True for a number with a decimal point, as text, and for the empty text of a field that was left blank. */
 export const isFigure = (value: string): boolean => /^(-?\d+(\.\d+)?)?$/.test(value)
 
-/** Returns a record that has this value for each girth. */
 export const eachGirth = <Value>(value: Value) => each(girths.map(({ id }) => id), () => value)

@@ -41,7 +41,7 @@ export const mutations = {
     }),
   updateAddonProduct: async (context: MutationContext, id: string, form: ProductForm, known?: ProductForm) =>
     change(context, id, checked(form), known && fieldsOf(known)),
-  /** Misspelt on purpose: the name is given from outside. */
+  /** Misspelt, but pages call the method by this name. */
   daleteAddonProduct: async (context: MutationContext, id: string) =>
     (await change(context, id, { removed: true }))._id,
 

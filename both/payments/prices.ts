@@ -10,7 +10,7 @@ export const centsOf = (euros: number | string): number => Math.round(Number(eur
 export const isPrice = (typed: string) => /^(\d{1,6}(\.\d{1,2})?|\.\d{1,2})$/.test(typed)
 export const priceRule = 'El precio debe estar entre 0 y 999.999 €, con dos decimales como mucho.'
 
-/** Months. Starting a plan's service postpones the next charge, which the payment service allows for two years. */
+/** Months. The start of a service postpones the next charge, which the payment service allows for two years at most. */
 export const longestPeriod = 24
 
 /** Returns the cents of a plan's first charge. Half a cent is rounded up. */

@@ -47,7 +47,7 @@ export const textOf = ({ name, otherNames }: Named): string => (otherNames ? `${
 export const isFound = ({ words }: Sought, text: string): boolean =>
   words.every((forms) => forms.some((form) => text.includes(form)))
 
-/** The characters that separate the words of a name, besides blanks. */
+/** The characters that separate the words of a name, besides spaces. */
 export const marks = '.,;:()/+"-'
 const everyMark = new RegExp(`[${marks}]`, 'g')
 

@@ -14,7 +14,6 @@ export interface PlannedExercise {
   rest: string
   notes: string
   result?: ItemResult
-  /** The item or superset member of the workout. */
   stored: SimpleItem | SupersetMember
 }
 

@@ -59,7 +59,7 @@ function changeAddress(account: Account, email: string): void {
     else Object.assign(account, { isUnconfirmed: true, formerEmail: former })
   }
   Object.assign(account, { email, emailKey: next })
-  // The link for a new password lies in the former mailbox.
+  // The link for a new password was mailed to the former address.
   delete account.reset
 }
 
@@ -136,8 +136,9 @@ export const emailMethods = {
 
   /**
    * Corrects the address of a client who has signed up with a typing mistake, or with somebody else's address. If that
-   * person has taken it back, the client may be an impostor: the old password ends, and a mail to the new address is
-   * needed. The client has to ask for it: after another mistake a stranger could read the client's health data.
+   * person has taken it back, the client may be an impostor: the old password ends, and only a mail to the new address
+   * lets the client in again. The client has to request that mail: after another mistake it would let a stranger read
+   * the client's health data.
    */
   correctClientEmail: method('owner', [id, emailAddress], async (context, clientId, typed) => {
     const email = await usableEmail(context, typed)

@@ -15,7 +15,7 @@ import { forgetStrangers } from './strangers'
 import { teamMethods, trainerPublications } from './trainers'
 import { versionMethods } from './version'
 
-/** The area for signing up and in, profiles, preferences and the team. */
+/** Sign-up and sign-in, profiles, preferences and the team. */
 export const account = {
   indexes: {
     accounts: { unique: ['emailKey'], fields: ['formerEmail'], lists: ['logins'] },

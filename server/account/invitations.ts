@@ -153,7 +153,7 @@ async function isSent({ limits, mail }: Pick<Context, 'limits' | 'mail'>, letter
 const noPlaceToOffer =
   'No te quedan plazas libres, y esta persona no podría registrarse. El límite de plazas se cambia en «Pagos».'
 
-/** Refuses to invite people with an account, who could not sign up again. To clients, offers are made in their file. */
+/** Refuses people with an account, who could not sign up again. The team's clients get offers in their file. */
 async function expectNoClient({ db, caller, limits, connection }: Context<'trainer'>, email: string): Promise<void> {
   limits.count(emailQuestions(connection.address))
   const holder = await db.accounts.findOne({ emailKey: emailKey(email) }, ['roles', 'isUnconfirmed'])

@@ -26,7 +26,7 @@ interface Part {
 }
 
 const signEach = owed('signatures in libraries', async ({ db }, { library, ids, author, heir }: Part) => {
-  // Locks the owner's record, so that of two changes of a name the later one wins.
+  // Locks the record of the new author, so that of two changes of a name the later one wins.
   const owner = await db.professionals.update(heir, () => {})
   if (!owner) return
   const signature = { owner: heir, ownerName: storedName(owner) }

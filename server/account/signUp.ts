@@ -23,7 +23,7 @@ const reserved = new Set([
   // The first parts of paths that do not lead to a trainer's public page.
   'api', 'assets', 'files', 'grupos', 'img', 'receta',
 ])
-/** Words of which alone no gym makes its name. Somebody who does wants to be taken for the platform in mails. */
+/** Words. A name of these alone is refused: no gym has one, and in mails it would pass for the platform's own. */
 const official = [
   'admin', 'administracion', 'administrador', 'atencion', 'avisos', 'ayuda', 'cliente', 'clientes', 'cobros',
   'contacto', 'cuenta', 'equipode', 'facturacion', 'facturas', 'info', 'notificaciones', 'pagos', 'seguridad',

@@ -88,7 +88,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
   })
 }
 
-/** For `catch`: ignores refusals. Each event of an end voids its invoices again, and nobody must keep the plan. */
+/** For `catch`: ignores refusals. Several events of an end may void the same invoices, and the plan must end anyway. */
 function unlessRefused(error: unknown): void {
   if (!(error instanceof Rejection)) throw error
 }

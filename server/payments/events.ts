@@ -19,7 +19,8 @@ export const hearEvent: Route = async (context, { body, headers }) => {
     let { state } = (order && (await db.orders.findOne({ _id: order, account }, ['state']))) || {}
     // Settles the order first, since it may be given up at this very moment.
     if (order && state === 'open') ({ state } = await settleOrder(context, order))
-    // Created after its order was dropped. If the first month is free it runs, and would charge the next one.
+    // The subscription was created after its order was dropped. If the first month is free, it runs, and would charge
+    // the next one.
     if (subscription && state === 'dropped') await endSubscription({ settings, account }, subscription)
     if (subscription) await followSubscription(context, { settings, account }, subscription)
     if (ofAccount) await followAccount(context, news)

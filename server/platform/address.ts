@@ -4,7 +4,7 @@ import type { Settings } from './settings'
 
 /**
  * Returns the address that a request's limits are counted by. Each of our proxies appends the address of its client to
- * `X-Forwarded-For`. Entries before those are made up by the caller.
+ * `X-Forwarded-For`. Entries before those come from the caller, who may have made them up.
  */
 export function addressOf({ headers, socket }: IncomingMessage, proxies: number): string {
   const forwarded = String(headers['x-forwarded-for'] ?? '').split(',').map((entry) => entry.trim()).filter(Boolean)

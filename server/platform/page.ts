@@ -11,7 +11,7 @@ import { report } from './report'
 import type { Services } from './services'
 import { publicPart, type Settings } from './settings'
 
-/** What messengers and search engines show of a link. */
+/** The preview that messengers and search engines show of a link. */
 interface Preview {
   title: string
   description: string
@@ -98,7 +98,7 @@ export function servePage(
     if (namesIndex(path)) return void sendPage(request, response, path)
     // No file is so large that somebody needs a part of it, and an invalid range would crash the server.
     delete request.headers.range
-    // A file that was deleted since the start would crash it too, and one whose reader has gone would stay open.
+    // A file that was deleted since the start would crash it too, and after a lost connection the file would stay open.
     response.on('pipe', (file: Readable) => {
       file.once('error', () => response.destroy())
       response.once('close', () => file.destroy())

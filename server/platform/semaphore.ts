@@ -53,7 +53,6 @@ export class Semaphore {
   }
 }
 
-/** A semaphore for each key. */
 export class KeyedSemaphore {
   private readonly semaphores = new Map<string, Semaphore>()
 

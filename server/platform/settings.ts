@@ -78,7 +78,7 @@ const serverSettings = {
   STRIPE_SECRET_KEY: text.regex(/^[sr]k_(test|live)_\w+$/, 'una clave secreta, sk_…').default(''),
   STRIPE_WEBHOOK_SECRET: text.regex(/^whsec_\S+$/, 'un secreto de firma, whsec_…').default(''),
   STRIPE_TIMEOUT: z.coerce.number('un número').positive('más de 0').default(15),
-  /** The hosts of trainers' e-mail-marketing accounts, separated by spaces. `*` stands for the name of an account. */
+  /** The hosts of trainers' email marketing accounts, separated by spaces. `*` stands for the name of an account. */
   ACTIVECAMPAIGN_HOSTS: text
     .regex(/^((https:\/\/\*\.[a-z\d.-]+|http:\/\/127\.0\.0\.1:\d+)( |$))+$/, 'direcciones https://*.dominio')
     .default('https://*.api-us1.com https://*.activehosted.com'),

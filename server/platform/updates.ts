@@ -15,7 +15,6 @@ export interface Update {
 /** Documents that one transaction may always write, however large they are. */
 const atOnce = 4
 
-/** Changes all documents of a collection. */
 export async function changeAll<T extends Document>(
   { commit }: TransactionContext, collection: ServerStored<T>, change: (document: T) => void,
 ): Promise<void> {

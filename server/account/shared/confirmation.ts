@@ -7,8 +7,8 @@ import { emailKey } from './addresses'
 import { lettersToStrangers } from './limits'
 
 /**
- * Confirms that an address belongs to the person who has signed up with it. Nobody has to wait for that. But until then
- * the address gets only fixed mails, since it may be somebody else's.
+ * Confirms that an address belongs to the person who has signed up with it. People can use Korvana before. But until
+ * then the address gets only fixed mails, since it may be somebody else's.
  */
 
 type Signing = Pick<Services, 'secretKey'>
@@ -45,7 +45,8 @@ export async function askToConfirm(
 
 /**
  * Asks somebody who has just signed up to confirm the address. Beyond the limit no mail is sent, and the account works
- * without: hundreds of invented addresses belong to strangers. A sign-up from the payment service has no connection.
+ * without: hundreds of invented addresses belong to strangers. There is no connection if the payment service has
+ * completed the sign-up, and not the page.
  */
 export async function greetNewcomer(
   services: Parameters<typeof askToConfirm>[0] & Pick<Services, 'limits'> & Partial<Pick<Context, 'connection'>>,

@@ -44,7 +44,7 @@ export const drop = (services: Services, order: Order): Promise<Order> =>
       returnCoupon({ settings: services.settings, account }, coupon.id, `order ${_id} coupon`))
   })
 
-/** Closes an order that may have been charged or not. The buyer is free again, and the seller is asked to check. */
+/** Closes an order that may have been charged or not. The buyer can buy again, and the seller is asked to check. */
 export const lose = (services: Services, order: Order): Promise<Order> =>
   close(services, order._id, 'lost', async (context) => {
     await release(context, order)

@@ -28,7 +28,7 @@ export interface Wish {
   quote(seller: Seller): Promise<Pick<Order, 'goods' | 'coupon' | 'cents'>>
 }
 
-/** An outcome that is not known yet, or for which the bank asks a confirmation. Then the page repeats the call. */
+/** An outcome that is not known yet, or for which the bank wants a confirmation. Then the page repeats the call. */
 type Unfinished = 'pending' | { confirm: string }
 
 const newOrders = limit('orders', {

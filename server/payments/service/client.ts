@@ -83,7 +83,7 @@ export function unlessMissing(error: unknown): undefined {
   if (!(error instanceof Rejection && error.code === 'resource_missing')) throw error
 }
 
-/** For `catch` in owed work, which a `Refusal` ends: a `Silence` becomes an `Error`, since a retry may succeed. */
+/** For `catch` in outbox work (`owed.ts`), which a `Refusal` ends: a `Silence` becomes an `Error`, for a retry. */
 export function unlessSilent(error: unknown): never {
   throw error instanceof Silence && !error.isForbidden ? new Error(error.reason) : error
 }

@@ -121,7 +121,7 @@ export const setRenewal = (seller: Seller, { id, endsOn }: Subscription, cancele
  */
 export const billing_mode = { type: 'classic' } as const
 
-/** Milliseconds. The service postpones a charge by two years at most. Less also works when a part of these is over. */
+/** Milliseconds. Charges can be postponed by two years at most. Less also works when a part of this time is over. */
 const longestStep = 400 * 86_400_000
 
 /** Returns a change that postpones a charge, by a trial. Moving the billing anchor would charge the period again. */

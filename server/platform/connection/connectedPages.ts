@@ -12,7 +12,7 @@ const mostOfAddress = 1000
 /** Bytes of a WebSocket message's header, at most. */
 const longestHeading = 14
 
-/** The memory that all pages together may use. */
+/** Bytes of memory that all pages together may use. */
 const mostBytes = {
   /** Messages from pages, from the first byte until they have been processed. */
   sent: 256 * 1024 * 1024,

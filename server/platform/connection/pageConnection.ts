@@ -125,7 +125,7 @@ export class PageConnection {
     this.identity.close()
     for (const subscription of this.subscriptions.values()) subscription.close()
     this.subscriptions.clear()
-    // Deletes the texts of waiting calls. Their turn may come late, as behind a hash, and they would fill the memory.
+    // Deletes the texts of waiting calls, which would fill the memory: they may wait long, as for a password hash.
     for (const message of this.waiting) message.text = ''
   }
 
@@ -201,7 +201,7 @@ export class PageConnection {
       return this.post(messageOf(id, invalid))
     }
     const { args, seed, isRepeated } = content
-    // Deletes what is no longer needed: the call may wait long for a hash, even after its page has gone.
+    // Deletes what is no longer needed: the call may wait long for a password hash, even after its page was closed.
     message.text = ''
     args.splice(method?.args.length ?? 0)
     const { caller } = this.identity

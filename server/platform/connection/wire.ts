@@ -110,7 +110,7 @@ function readOn(): void {
   setImmediate(readOn)
 }
 
-/** Back pressure: if many connections send at once, pauses the others until it is their requester's turn. */
+/** Back pressure: beyond `mostReadAtOnce`, pauses connections until it is their requester's turn. */
 export function readInTurn(socket: WebSocket, requester: Requester): void {
   const read = ({ length }: Buffer) => {
     if (left > 0) left -= (1000 + length) / longestOfVisitor

@@ -5,7 +5,7 @@ import type { Services } from '../services'
 
 /**
  * Finds out who requests a file. Browsers request pictures without the page's login, so the page stores a key for files
- * as a cookie. The key contains the login, and is valid only as long as that.
+ * as a cookie. The key names the login, and is valid only as long as that.
  */
 
 const day = 24 * 60 * 60

@@ -11,7 +11,7 @@ interface Sent {
   path: string
   /** True if everybody may have the file. */
   isPublic: boolean
-  /** True for a picture that is shown until the right one has arrived. It must not be cached. */
+  /** True for a picture that is shown until the right one arrives. Browsers have to ask for a newer one each time. */
   isForNow: boolean
   readers: Caller['kind'][]
   /** True if the browser is to save the file instead of showing it. */

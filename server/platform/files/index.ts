@@ -3,7 +3,7 @@ import { fileMethods, filePublications } from './methods'
 import { sweepFiles } from './sweep'
 import { sweepUploads } from './uploads'
 
-/** The area of uploaded files, which all other areas use. */
+/** Uploaded files, which all other areas use. */
 export const files = {
   indexes: {
     // Indexed with the type, since each page requests logos and profile photos, and a team has many more body photos.

@@ -37,7 +37,7 @@ function checked(collection: FileCollectionName, file: z.output<typeof described
   return file
 }
 
-/** The pictures of trainers, with the caller's field for the record that owns them: the trainer's, or the team's. */
+/** The kinds of trainers' pictures, each with the caller's field that names its owner: the trainer or the team. */
 const trainerPictures = {
   profilePhoto: 'trainerId',
   logo: 'trainerId',

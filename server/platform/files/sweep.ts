@@ -55,7 +55,7 @@ async function filesBefore(services: Services, end: string): Promise<Map<string,
 
 /**
  * Deletes bytes without a record, which a crash or a restored backup has left. Files that are older than all
- * accounts stay: another database may refer to them, to which the operator returns.
+ * accounts stay: the operator may return to another database, which refers to them.
  */
 async function removeStrayBytes({ database, files, closing }: Services, end: number): Promise<void> {
   const oldest = `SELECT min(doc #>> '{createdAt}') AS "createdAt" FROM accounts`

@@ -139,7 +139,7 @@ async function take<K extends FileCollectionName>(services: Services, upload: Up
   }
 }
 
-/** Deletes an upload that is refused or never arrives. If a former picture is shown in its place, it stays. */
+/** Deletes an upload that is refused or never arrives. If a former picture is shown in its place, that one stays. */
 async function forgetUpload(services: Services, id: string): Promise<void> {
   await rm(pathOf(services, id), { force: true })
   await services.db.uploads.remove(id)

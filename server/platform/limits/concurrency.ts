@@ -24,7 +24,7 @@ export const ofAll = {
   pictures: 1,
   /** Node.js has four threads for hashes, files and compression together. */
   hashes: 2,
-  /** More than there are threads, which find the next one while the main thread is busy. Half takes twice the time. */
+  /** More than there are threads, so these go on while the main thread is busy. With half, all takes twice as long. */
   compressedMessages: 8,
   /** After an outage, the lists of all pages are read again. Calls and new pages must not wait for all of them. */
   renewedLists: 50,

@@ -8,7 +8,7 @@ export interface Party {
   isForOthers?: boolean
 }
 
-/** The key of a party's queue. An account has one for each address: a crowded one does not slow it at others. */
+/** The key of a party's queue. An account has one for each address, so that a crowded address delays it only there. */
 export const standOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
 
 /** Milliseconds after which half of the used time is forgotten. */

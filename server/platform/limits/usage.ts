@@ -3,7 +3,7 @@ import type { Session } from '../database/session'
 import { limit, type Limits, TooOften } from './limits'
 
 /**
- * The limits that every call counts on, so that no method can forget them: for writes, mails, phone notices, and
+ * The limits that apply to every call, so that no method can forget them: for writes, mails, phone notices, and
  * requests to outside services. On the busiest day of 40 coaches with 2,000 clients each, every one of these people
  * writes some megabytes an hour, and all together one to three gigabytes.
  */

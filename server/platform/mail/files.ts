@@ -15,7 +15,7 @@ export const sweepMails: Job = {
     removeFiles(services, (path) => Number.parseInt(basename(path)) < due.getTime() - keptFor),
 }
 
-/** Deletes all mails to these addresses, sent or waiting, since nothing of a deleted person may stay. */
+/** Deletes all mails to these addresses, written to files or waiting, since nothing of a deleted person may stay. */
 export async function removeMailsTo(
   services: Pick<Services, 'db' | 'settings'>, addresses: (string | undefined)[],
 ): Promise<void> {

@@ -59,7 +59,7 @@ function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
   const open = (toConnect = patience) => nodemailer.createTransport({
     url: MAIL_URL, connectionTimeout: toConnect, greetingTimeout: toConnect, socketTimeout: patience,
   })
-  // Aborts mails after five seconds when the server closes, since a restart has little time. They are sent again.
+  // Aborts mails five seconds after Korvana begins to close, since a restart has little time. They are sent again.
   const hurry = new AbortController()
   setMaxListeners(0, hurry.signal)
   const isClosing = new Promise<false>((resolve) => closing.addEventListener('abort', () => {
@@ -78,7 +78,7 @@ function byServer({ MAIL_URL }: Settings, closing: AbortSignal): Delivery {
         throw Object.assign(error, { isUnanswered: isSent && !error.responseCode })
       })
     },
-    // `verify` cannot be aborted, so closing the server ends the wait.
+    // `verify` cannot be aborted, so the wait ends when Korvana closes.
     isThere: () => Promise.race([open().verify().catch(() => false), isClosing]),
   }
 }

@@ -5,7 +5,7 @@ import type { Mail } from './mail'
 
 /** Decides which mails an address may get, and how many, no matter who sends them. */
 
-/** The key by which e-mail addresses are compared. They are stored as they were typed. */
+/** The key by which email addresses are compared. They are stored as they were typed. */
 export const emailKey = (email: string) => email.trim().toLowerCase()
 
 /**
