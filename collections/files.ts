@@ -9,7 +9,7 @@ export interface StoredFile<Meta = ImageMeta | DocumentMeta | VoiceNoteMeta> ext
   /** Media type, such as "image/png". */
   type: string
   meta: Meta
-  /** True if the file does not contain the place where it was taken. Earlier ones are cleaned when first requested. */
+  /** True if the file does not contain the place where it was taken. Older files are cleaned when first requested. */
   isClean?: boolean
   /** Only while a picture uploads: the id of the one that it replaces, which is shown until then. */
   standIn?: string

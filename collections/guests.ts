@@ -1,7 +1,7 @@
 import type { SubscriptionPlan } from './payments'
 import type { Document, Instant } from './types'
 
-/** An invitation that was sent by e-mail. */
+/** An invitation that was sent by email. */
 export interface Guest extends Document {
   email: string
   name: string

@@ -77,9 +77,9 @@ export interface ProfessionalPersonalData {
   /** Empty once removed, like `fbPixel`. */
   adsPixel?: string
   fbPixel?: string
-  /** The e-mail-marketing account; its key stays on the server. */
+  /** The email marketing account; its key stays on the server. */
   activeCampaign?: { URL?: string }
-  /** The last change of the pixels or the e-mail-marketing account. Stored with this spelling. */
+  /** The last change of the pixels or the email marketing account. Stored with this spelling. */
   updateAt?: Instant
 }
 

@@ -1,7 +1,7 @@
 /** Elements that people press quickly on purpose: fields, and `data-quick`, such as arrows that turn pages. */
 const quick = 'input, label, select, textarea, [data-quick]'
 
-/** Milliseconds and pixels between the taps of a double tap at most. Phones count every tap as a first one. */
+/** Milliseconds and pixels that may lie between the taps of a double tap. Phones count every tap as a first one. */
 const doubleTap = { pause: 350, distance: 24 }
 
 /**

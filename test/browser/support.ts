@@ -21,7 +21,7 @@ interface Look {
   kept?: boolean
   /** True if the page stays open for the next tests of the file. */
   lasting?: boolean
-  /** An interference by the browser or the network, as people have it. */
+  /** A browser or a network that interferes with the page, as those of some people do. */
   own?: Own
   /** True for tests of animations. Elsewhere there are none, which takes a quarter less of the machine. */
   moving?: boolean

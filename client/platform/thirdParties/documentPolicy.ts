@@ -24,8 +24,8 @@ export async function mayLoadAnew(): Promise<boolean> {
 }
 
 /**
- * Loads a new document for pages with other third-party services, or without any. The browser only allows those with
- * which a document was opened, and a script that has been loaded cannot be removed.
+ * Loads a new document for a page that allows other third-party services than the present one, or fewer. The browser
+ * only allows those with which a document was opened, and a script that has been loaded cannot be removed.
  */
 export function tieServicesTo(router: Router): void {
   router.beforeResolve(async (to) => {

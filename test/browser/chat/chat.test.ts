@@ -224,7 +224,7 @@ it('The messages of a removed collaborator can still be read, but not answered',
   expect(await answering.count()).toBe(0)
 })
 
-it('A trainer records a voice note, which releases the microphone afterwards, and the client plays it', async () => {
+it('A trainer records a voice note, the microphone is released afterwards, and the client plays the note', async () => {
   const trainer = await newOwner('Sara')
   const client = await newClient('Bea', [trainer], {}, trainer)
   await client.call('addMessage', 'Hola', trainer.id)

@@ -72,7 +72,7 @@ it('An owner sees who trains a client, including a trainer who has joined the te
   await trainers.getByText('Nora Gil').waitFor()
 })
 
-it('A client who signed up with a typo in his email address is told so, and his trainer corrects it', async () => {
+it('A client sees that his email address is unconfirmed, and his trainer corrects a typo in it', async () => {
   const { services: { db }, folder, address } = server
   const subscriptionData = { professionalId: owner.id, collaboratorId: [], status: 'activeGuest', compliance: {} }
   const client = await testMember(server, 'client', 'Pedro', { subscriptionData, evolution: { metrics: [] } })

@@ -90,7 +90,7 @@ it('A double press removes one tag, and not also the one that moves into its pla
   expect(await box.locator('.badge').allInnerTexts()).toEqual(['Fuerte'])
 })
 
-it.each([2, 3])('%i quick taps remove one tag too, although phones report each as a first one', async (times) => {
+it.each([2, 3])('%i quick taps remove only one tag, although phones report each as a first one', async (times) => {
   const page = await openPage({ path: '/styleResources' })
   const box = page.locator('#sampleForm .tag-input')
   await box.getByRole('combobox').fill('Fuerte,Fuerzo,')

@@ -249,7 +249,7 @@ test('a trainer is told that another device has taken the room for his new colum
 })
 
 test('the columns lead to the checkout of their plan or product', async () => {
-  // In capitals, as somebody types the address who has read it on the studio's sign.
+  // With capital letters, as somebody types the address who has read it on the studio's sign.
   const page = await openPage({ path: '/Vidal/Landing/', expected: /404/ })
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
   await page.waitForURL(/#pricingSection$/)

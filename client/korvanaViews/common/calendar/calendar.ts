@@ -115,8 +115,8 @@ export function generateEventElementBySession_mobile(record: AgendaRecord, type:
 // Weekly repetition
 
 /**
- * Returns the dates of a task that repeats on the marked weekdays (0 = Sunday): `weeks` times on each, every so many
- * weeks.
+ * Returns the dates of a task that repeats on the marked weekdays (0 = Sunday): `weeks` times on each, at intervals of
+ * `every` weeks.
  *
  * The start comes first, then the dates of each weekday, so the list is not in order of time. All dates keep the
  * start's local time of day, also across a change of summer time.
@@ -135,7 +135,7 @@ export function getArrayDatesRepetition(
     if (offset > 0) daysAfterStart.push(offset)
     for (let week = 1; week < Number(weeks); week++) daysAfterStart.push(offset + week * 7 * Number(every))
   })
-  // An interval of 0 weeks repeats the start itself.
+  // With an interval of 0 weeks the start is in the list twice.
   if (daysAfterStart[1] === 0) daysAfterStart.shift()
   return daysAfterStart.map((days) => first.add(days, 'day').toISOString())
 }

@@ -14,7 +14,7 @@ export interface Constraints<Value> {
   type?: FieldType
   /** True if an answer is needed, or the message if it is missing. */
   required?: boolean | string
-  /** The first broken rule gives the message. An empty field is not checked. */
+  /** The rules for an answer, if there is one. The first broken rule gives the message. */
   rules?: readonly Rule<NonNullable<Value>>[]
   /** Bounds of a number, a day ("YYYY-MM-DD") or a time ("HH:mm"). */
   min?: number | string

@@ -8,7 +8,7 @@ import printBasicNutritionPlan from './printBasicNutritionPlan.vue'
 export const sheetOf = (plan: NutritionPlan, form: { headed?: boolean; macros?: boolean } = {}): Sheet =>
   ({ id: 'printnutritionplan', title: plan.name, content: h(printBasicNutritionPlan, { plan, ...form }) })
 
-/** Mails a plan to its client, after a question. Trainers send it to one of their clients, clients to themselves. */
+/** Asks for confirmation, and mails a plan: a trainer to one of his clients, a client to himself. */
 export function mailPlanSheet(plan: NutritionPlan, clientId: string): Promise<boolean> {
   const text = ownClient.value
     ? 'Recibirá un correo electrónico con su plan nutricional, que podrá imprimir'

@@ -17,7 +17,7 @@ const amount = /^(?:\d+(?:[.,/–-]\d+)*|[½¼¾])(?:\s?(?:kg|gr?|mg|ml|cl|l)(?=
 /** Matches a short line that does not end like a sentence. */
 const title = /^.{0,58}[^.,;!?]$/
 
-/** True for a short line with a colon at its end or a list below, unless a sentence or the list goes on there. */
+/** True for a short line ending with a colon, and for one above a list, unless a sentence or the list goes on there. */
 function isHeading(line: string, before = '', after = ''): boolean {
   if (line.endsWith(':')) return line.length < 60
   const [next, number = '1'] = item.exec(after) ?? []

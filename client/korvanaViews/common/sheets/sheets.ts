@@ -77,7 +77,7 @@ function layOut(sheet: Sheet): HTMLElement {
   return paper
 }
 
-/** Mails the sheet to the client, after a question. Returns whether it was sent. */
+/** Asks for confirmation, and mails the sheet to the client. Returns whether it was sent. */
 export async function mailSheet(sheet: Sheet, mailing: Mailing): Promise<boolean> {
   const { clientId, title = 'Imprimir Rutina', text, sent, kind } = mailing
   const hindrance = whyUnmailed(clientId)

@@ -7,7 +7,7 @@ import printBasicViewWorkouts from './printBasicViewWorkouts.vue'
 
 export const printWorkoutSheet = (workout: WorkoutCopy): Promise<void> => withSheet(workout, printSheet)
 
-/** Mails a workout to its client, after a question. Trainers send it to one of their clients, clients to themselves. */
+/** Asks for confirmation, and mails a workout: a trainer to one of his clients, a client to himself. */
 export function mailWorkoutSheet(workout: WorkoutCopy, clientId: string): Promise<boolean> {
   const text = ownClient.value
     ? 'Recibirá un correo electrónico con su entrenamiento, que podrá imprimir'
