@@ -126,7 +126,7 @@ const removeMember = (services: Services, owner: Professional, memberId: string)
 async function removeStudio(services: Services, owner: Professional): Promise<void> {
   const { db, settings } = services
   const { _id: team, userId } = owner
-  // Lets nobody join any more, and refuses while somebody is still paying to join.
+  // Lets nobody join any more, and refuses while somebody is still paying.
   await db.professionals.update(team, (closed) => {
     closed.paymentsData = { ...closed.paymentsData, maxActiveClients: 0 }
   })

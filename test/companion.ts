@@ -35,7 +35,7 @@ export function startCompanion(command: string[], options: SpawnOptions = {}, si
     ...options,
     env: { ...process.env, ...options.env, SIGNAL: signal },
     stdio: ['pipe', 'pipe', 'pipe'],
-    // Keeps signals to the process group of the tests from the program, which only `end` is to stop.
+    // Keeps signals to the process group of the tests from the program, which ends when its input closes.
     detached: true,
   })
   let text = ''

@@ -19,7 +19,7 @@ import { typed } from './messages'
 const atOnce = 40
 
 export const massMethods = {
-  /** Sends one text to many clients, each in their own conversation, without push messages. */
+  /** Sends one text to many clients, each in their own conversation, without push notifications. */
   addMessageToMultipleClients: method(
     'trainer',
     [typed, z.literal('clients'), z.array(z.object({ _id: id })).max(20_000)],

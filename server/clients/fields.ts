@@ -5,7 +5,7 @@ import type { Client } from '@/collections/clients'
 
 type ClientFields = readonly Path<Client>[]
 
-/** Short fields that everybody receives. Long ones, such as `nutrition`, go only to the few screens that show them. */
+/** Short fields, which are always sent. Long ones, such as `nutrition`, go only to the few screens that show them. */
 const shortFields = [
   'userId',
   'imgId',

@@ -42,7 +42,7 @@ export const purchaseMethods = {
   ),
 }
 
-/** Tells a client by push message and by mail that a session of a voucher was redeemed. */
+/** Tells a client by push notification and by mail that a session of a voucher was redeemed. */
 async function sendReceipt(
   services: Services,
   clientId: string,

@@ -22,7 +22,7 @@ export interface DemoClient {
   active?: number
 }
 
-/** Returns the name for mail addresses and files, without accents. */
+/** Returns the name in lower case and without accents, for email addresses and files. */
 export const plainName = ({ name }: Pick<DemoClient, 'name'>) => name.toLowerCase().normalize('NFD').replace(/[^a-z]/g, '')
 export const emailOf = (person: Pick<DemoClient, 'name'>) => `${plainName(person)}@cliente.example`
 

@@ -10,7 +10,7 @@ import { figure } from './figure'
 /** Checks and photo sets, which trainers and clients enter alike. */
 
 const bodyStats = shapeOf<Omit<MeasurementCheck, keyof EvolutionEntry>>()({
-  // A page of the version before does not send a girth that is new.
+  // A page of the previous version does not send a girth that is new.
   ...eachGirth(figure.default('')),
   metrics: map(id, figure, mostMetrics),
 })

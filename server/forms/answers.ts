@@ -66,7 +66,9 @@ export const formMethods = {
     })
   }),
 
-  /** Saves a form that a trainer has filled in with the client, who need not answer it again. Its id is `private`. */
+  /**
+   * Saves a form that a trainer has filled in with the client, who need not answer it again. The id `private` marks it.
+   */
   sendCompletedFormFromPT: method('trainer', [id, filledInForm], async (context, clientId, form) => {
     await changeClient(context, clientId, ({ personalData }) => {
       const completed = { ...form, id: 'private', formCompleted: true, formCompletedDate: now() }

@@ -146,7 +146,7 @@ async function run(build: string, environment: Record<string, string>, count: nu
 /** Writes messages through bare sockets, which cost next to nothing. Each sends the next once the last is answered. */
 async function writeMessages({ sockets, thread }: Load): Promise<void> {
   // The first client of each trainer only reads, because two partners hardly ever write to each other in the same
-  // millisecond. Each process serves as many pages of every kind.
+  // millisecond. All processes serve the same number of pages of every kind.
   const pages = Array.from({ length: trainers }, (_, trainer) => {
     const [reader, ...clients] = Array.from({ length: clientsOfEach }, (_, client) => `client${trainer}-${client}`)
     const own = `trainer${trainer}`

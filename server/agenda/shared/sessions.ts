@@ -14,13 +14,13 @@ import { owed } from '@/server/platform/owed'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /**
- * Live sessions, and the events that copy them into the participants' calendars. Nothing else writes either of them, so
+ * Live sessions, and the events that copy them into the participants' calendars. Both get their content only here, so
  * that they cannot differ. The caller recalculates the compliance of the clients concerned.
  */
 
 export type SessionForm = Omit<LiveSession, '_id' | 'owner' | 'team' | 'removed' | 'createdAt'>
 
-/** The context of a team member's call, or of work that is done for it later. */
+/** The context of a team member's call, or of work that is done for the team later. */
 type TeamContext = TransactionContext & { caller: Pick<MemberContext['caller'], 'teamId'> }
 
 const hour = 3_600_000

@@ -12,7 +12,7 @@ interface Part<Given> {
 
 /**
  * Declares a change of any number of clients, which runs in parts. The caller checks the rights before. Clients deleted
- * by then are skipped, and `isStillDue` says in each part whether the change still applies.
+ * meanwhile are skipped, and `isStillDue` says in each part whether the change still applies.
  */
 export function changeOfMany<Given>(
   name: string,

@@ -257,7 +257,7 @@ describe('Mails', () => {
 
   it('invite a person only ten times, after which her trainer gets the link, and have a limit per team', async () => {
     const [one, other, email] = [await trainer(), await trainer(), newEmail()]
-    // Three IP addresses, so that the limit of the team is the only one that is reached.
+    // From three IP addresses, because this limit is that of the whole team.
     const pages = [pageAt(), pageAt(), pageAt()]
     for (const page of pages) await page.signIn(one.email, memberPassword)
     stopClock()

@@ -29,7 +29,7 @@ const metric = fixture(async ({ db, trainer, newId, secret }) => {
   return made.id
 })
 
-/** Requests a new password for this person, and returns the token. Others have one, too, but with other tokens. */
+/** Requests a new password for this person. The returned token is valid only for the caller's own account. */
 async function resetLink({ db, me }: Own): Promise<string> {
   await db.accounts.update(me.accountId, (account) => {
     account.reset = { hash: account.logins[0]!.hash, expiresAt: '2999-01-01T00:00:00.000Z' }

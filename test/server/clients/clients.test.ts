@@ -313,7 +313,7 @@ describe('An assignment', () => {
     expect(await assign(ben, one)).toEqual({ isMailed: false })
   })
 
-  it.each(['first', 'last'])('moves private sessions, too, if the former trainer is removed %s', async (when) => {
+  it.each(['first', 'last'])('moves one-to-one sessions, too, if the former trainer is removed %s', async (when) => {
     const team = await newOwner('Marta')
     const [ana, ben] = [await newCollaborator('Ana', {}, team), await newCollaborator('Ben', {}, team)]
     const [one, two] = [await absentClient('Uno', [ana], {}, team), await absentClient('Dos', [ana], {}, team)]

@@ -15,10 +15,10 @@ const body = await picture({ type: 'bodyPhoto', professionalId: owner.id, client
 const pageWith = (transformation1: string, transformation2 = '', transformation3 = '') =>
   ({ ...firstLanding(), transformations: { transformation1, transformation2, transformation3 } })
 
-test.each([['a client\'s body', body], ['another trainer\'s page', foreign]])('a photo of %s is refused', (_, id) =>
+test.each([['a client\'s body', body], ['another trainer\'s page', foreign]])('A photo of %s is refused', (_, id) =>
   expect(owner.call('updateLandingPage', pageWith(id), owner.id)).rejects.toMatchObject(refused('la imagen')))
 
-test('a visitor sees the saved photos at once, but no others to which the page refers', async () => {
+test('A visitor sees the saved photos at once, but no others to which the page refers', async () => {
   const page = visitor()
   await page.subscribe('transformationImg', subdomain)
   const shown = () => page.cache.collection('Images').find().map(({ _id }) => _id)
@@ -31,7 +31,7 @@ test('a visitor sees the saved photos at once, but no others to which the page r
   await expect.poll(shown).toEqual([])
 })
 
-test('two devices can edit the page without losing changes, and overwrite no text without a question', async () => {
+test('Two devices can edit the page without losing changes, and overwrite no text without a question', async () => {
   const begun = pageWith('')
   await owner.call('updateLandingPage', begun, owner.id)
   const save = (changes: object, known: typeof begun | null = begun) =>
@@ -52,7 +52,7 @@ test('two devices can edit the page without losing changes, and overwrite no tex
   expect(await shown()).toMatchObject({ h1: 'Tarde' })
 })
 
-test('a column shows the current price of its product, even after a save from an editor opened before', async () => {
+test('A column shows the current price of its product, even after a save from an editor opened before', async () => {
   const written = { name: 'Valoración', description: 'Postural', visibleAllClients: 'true' }
   const { _id } = await owner.call('addAddonProduct', { ...written, price: '50' })
   const plan = { ...written, id: _id, price: '50', frecuency: '-1', stripePlan: '', stripeProduct: '' } as const

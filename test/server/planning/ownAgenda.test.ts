@@ -16,7 +16,7 @@ const plan = (client: Member, number: number, exercises: WorkoutItem[], fields =
     workout: { name: 'Pierna', description: '', exercises }, ...fields,
   })
 
-test('the coming week is sent with whole workouts and their exercises, other days only as rows', async () => {
+test('The coming week is sent with whole workouts and their exercises, other days only as rows', async () => {
   const client = await newClient('Ana')
   const using = async (name: string, team = owner.id) =>
     [{ ...thrust, exerciseId: await insert('exercises', { name, team }) }]
@@ -41,14 +41,14 @@ test('the coming week is sent with whole workouts and their exercises, other day
   expect(events()).toEqual(['Día -1', 'Día 0 entero', 'Día 7 entero', 'Día 8 entero'])
 })
 
-test('a session dated yesterday is sent, too, since it may begin today in another time zone', async () => {
+test('A session dated yesterday is sent, too, since it may begin today in another time zone', async () => {
   const client = await newClient('Eva')
   for (const number of [-1, -5]) await plan(client, number, [], { type: 'liveSession' })
   await client.subscribe('calEvents', client.accountId, 1, today)
   expect(client.cache.collection('calEvents').find()).toMatchObject([{ title: 'Día -1' }])
 })
 
-test('the history of an exercise has the client\'s completed sets, also in supersets, the newest first', async () => {
+test('The history of an exercise has the client\'s completed sets, also in supersets, the newest first', async () => {
   const [client, other] = [await newClient('Bea'), await newClient('Cris')]
   const done = { completed: true }
   const result = { sets: [{ reps: '10', weight: '60' }] }
@@ -66,7 +66,7 @@ test('the history of an exercise has the client\'s completed sets, also in super
   ])
 })
 
-test('letters in a time or a distance are refused, but a comma and an empty field are stored as typed', async () => {
+test('Letters in a time or a distance are refused, but a comma and an empty field are stored as typed', async () => {
   const client = await newClient('Dani')
   const [workout, cardio] = [await plan(client, 0, []), await plan(client, 0, [], { type: 'cardio' })]
   const time = { hours: '', minutes: '45', seconds: '' }
@@ -85,7 +85,7 @@ test('letters in a time or a distance are refused, but a comma and an empty fiel
   expect(await db.calEvents.get(cardio)).toMatchObject({ resultCardio: { target: { distance: '5,2', time } } })
 })
 
-test('a run that is saved late does not erase what another device has logged for it meanwhile', async () => {
+test('A run that is saved late does not erase what another device has logged for it meanwhile', async () => {
   const client = await newClient('Sol')
   const cardio = await plan(client, 0, [], { type: 'cardio' })
   const time = { hours: '', minutes: '', seconds: '' }

@@ -31,7 +31,7 @@ describe.each(named.length ? named : declaring)('%s', (area, declared) => {
   const declarations = kinds.flatMap((kind) =>
     Object.entries(declared[kind] ?? {}).map(([name, { args }]) => [name, kind, args] as const))
 
-  it.each(declarations)('%s', async (name, kind, shapes) => {
+  it.each(declarations)('%s protects the data of others, and limits its arguments', async (name, kind, shapes) => {
     const samples = files.flatMap((file) => file[kind]?.[name] ?? [])
     const faults = samples.length
       ? await faultsOf({ server, deeds, kind, name, shapes }, samples)

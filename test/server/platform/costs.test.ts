@@ -79,7 +79,7 @@ function uncounted(): string[] {
   return [...costs].filter((cost) => (others.includes(cost) ? !hasOwn : common[cost] && !counted.has(common[cost])))
 }
 
-it.each(Object.keys(methods))('%s', async (name) => {
+it.each(Object.keys(methods))('%s has a limit for everything that it costs', async (name) => {
   for (const sample of files.flatMap((file) => file.methods?.[name] ?? [])) {
     await watch(name, sample)
     expect(uncounted()).toEqual(Object.keys(reasons[name] ?? {}))

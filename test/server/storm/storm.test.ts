@@ -121,7 +121,7 @@ it('While connections, servers and the database fail, nothing is lost, doubled o
     return device
   }
 
-  /** Returns a function that does something which the page allows at the moment. */
+  /** Returns `press`, which does something that the page allows at the moment, and its random numbers as `luck`. */
   function pressing(me: Person, device: Device, name: string) {
     const luck = luckOf(name)
     const oneOf = <T>(choice: readonly T[]): T | undefined => choice[Math.floor(luck() * choice.length)]

@@ -16,7 +16,7 @@ it.each([
   ['(', 12, [], 'or', ['Yoga (suave)']],
   ['', 12, ['Calma', 'Core'], 'and', ['Yoga fuerte']],
   ['', 12, ['Core', 'Otra'], 'or', ['Abdomen', 'Yoga fuerte']],
-] as const)('The search "%s" with limit %i and tags %j (%s)', async (keyword, limit, tags, combination, found) => {
+] as const)('The search "%s", limit %i, tags %j (%s), finds %j', async (keyword, limit, tags, combination, found) => {
   const listed = () => owner.cache.collection('videoSessions').find().map(({ name }) => name).sort()
   const close = await owner.subscribe('allVideoSessions', keyword, limit, [...tags], combination)
   expect(listed()).toEqual(found)

@@ -22,6 +22,6 @@ it.each([
   expect(wrong.filter(rule)).toEqual([])
 })
 
-it('The address of a business is its name without blanks and accents', () => {
+it('The address of a business is its name without spaces and accents', () => {
   expect(subdomainOf('Tomás Peña PT')).toBe('tomaspenapt')
 })

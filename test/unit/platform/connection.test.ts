@@ -243,7 +243,7 @@ it('A change that is made while somebody else signs in on the page is never sent
 it.each([
   ['told at once to whoever sits before it', false, 1],
   ['tried later for an earlier page', true, 2],
-])('A call that a limit refuses for an hour is %s', async (_, isLeft, times) => {
+])('A call refused for an hour is repeated only if an earlier page has left it: %s', async (_, isLeft, times) => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()
   const login = () => ({ accountId: 'laura', token: '' })

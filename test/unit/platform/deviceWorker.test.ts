@@ -59,7 +59,7 @@ it('A page that a network sends in place of a script is neither stored nor used'
   expect(await keptFile()).toBeUndefined()
 })
 
-it('A script is stored with whatever type for JavaScript a proxy sends it', async () => {
+it('A script is stored even if a proxy sends it with another type for JavaScript', async () => {
   const { fetchNewer, newest } = startWorker({
     '/dashboard-cliente': withFiles(''),
     '/assets/device.json': Response.json(['/assets/index.js']),

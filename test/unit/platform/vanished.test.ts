@@ -3,7 +3,7 @@ import { Changes } from '@/server/platform/database/documents/changes'
 import { followOtherProcesses } from '@/server/platform/database/processes/otherProcesses'
 import { newProcessName, watchForVanished } from '@/server/platform/database/processes/vanished'
 
-it('Processes of the version before count as ended only if none reconnects after an outage', async () => {
+it('Processes of the previous version count as ended only if none reconnects after an outage', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const own = newProcessName()
@@ -16,7 +16,7 @@ it('Processes of the version before count as ended only if none reconnects after
   expect(told).toEqual([true, false, false, false, false, false, true])
 })
 
-it('A process starts only once those of the version before know of it, and store no histories any more', async () => {
+it('A process starts only once those of the previous version know of it, and store no histories any more', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const names = [newProcessName(), 'korvana-2-former'].map((name) => ({ name }))
@@ -24,7 +24,7 @@ it('A process starts only once those of the version before know of it, and store
   const ready = vi.fn<() => void>()
   const starting = watchForVanished(() => Promise.resolve(names as never[]), () => {}, (isSo) => void told.push(isSo))
   void starting.then(ready)
-  // Processes of the version before check every two seconds.
+  // Processes of the previous version check every two seconds.
   await vi.advanceTimersByTimeAsync(2500)
   expect(ready).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(2500)
@@ -34,7 +34,7 @@ it('A process starts only once those of the version before know of it, and store
   close()
 })
 
-it('Beside a process of the version before, histories are merged by one statement at a time', async () => {
+it('Beside a process of the previous version, histories are merged by one statement at a time', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const names = [newProcessName()]

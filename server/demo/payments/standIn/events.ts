@@ -55,7 +55,7 @@ export class Events {
     this.waiting.length = 0
   }
 
-  /** Sends an event, and repeats it until it is answered with a success, but not for days. */
+  /** Sends an event up to 20 times, until it is answered with a success. The real service goes on for days. */
   private async insist(route: string, event: Event): Promise<void> {
     for (let tries = 0; tries < 20; tries++) {
       const status = await this.post(route, event).catch(() => 0)

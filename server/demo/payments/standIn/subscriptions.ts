@@ -8,7 +8,7 @@ import { addInvoice, addLine, finalise, pay, refusalOf } from './invoices'
 type Subscription = Records['subscription']
 export type Line = [description: string, amount: number, discountable?: boolean]
 
-/** Returns the period from `start` to the anchor's day of a month, even if it begins in a month without that day. */
+/** Returns the period from `start`, which ends on the anchor's day even if it begins in a month without that day. */
 export function periodFrom(start: number, { recurring }: Records['price'], anchor = start) {
   const first = new Date(anchor * 1000).toISOString()
   let end = start

@@ -23,7 +23,7 @@ export interface Account extends Document {
   /** Set during a visitor's first payment, when nothing else may give the account its role. */
   isPaying?: true
   createdAt: Instant
-  /** The signed-in devices, by the hash of their token. `player` is a phone's id for push messages. */
+  /** The signed-in devices, by the hash of their token. `player` is a phone's id for push notifications. */
   logins: { hash: string; createdAt: Instant; usedAt?: Instant; player?: string }[]
   /** Hashed marks of all devices that have ever signed in, the latest last. */
   devices?: string[]
