@@ -55,7 +55,7 @@ function partners(): string[] {
   return [...new Set([...talking, ...Professionals.find().map(({ _id }) => _id)])].slice(0, most.partners)
 }
 
-/** The addresses of at most 100 pictures: people first, then the coming week's exercises, then recipes. */
+/** The addresses of the pictures to store, up to the limit: people, the coming week's exercises, and then recipes. */
 function pictures(): string[] {
   const people = Professionals.find().flatMap(({ personalData: { images } }) => [images?.profileId, images?.logoId])
   const ofRecipes = Recipes.find().flatMap(({ images }) => (images || []).slice(0, 1))

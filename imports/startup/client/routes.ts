@@ -128,7 +128,7 @@ declare module 'vue-router' {
 
 type Link<Name extends RouteName> = { [One in Name]: { name: One; params?: RouteParamsRawGeneric } }[Name]
 
-/** Returns a link for a variable, or by a name in a variable: the compiler cannot check those as plain objects. */
+/** Returns a link to a route, for links or names in variables: the compiler cannot follow plain objects there. */
 export const linkTo = <Name extends RouteName>(name: Name, params?: RouteParamsRawGeneric): Link<Name> =>
   ({ name, params })
 

@@ -25,7 +25,7 @@ export interface Tab {
   only?: Role
 }
 
-/** Library pages that share a line of tabs. */
+/** Library screens that share a line of tabs. */
 export const libraryGroups = {
   activities: [
     { text: 'Ejercicios', route: 'libraryExercises' },
@@ -69,7 +69,7 @@ export const library: Entry[] = [
   { text: 'Programas', icon: 'fa-calendar-days', route: 'libraryPrograms' },
 ]
 
-/** The pages of one client. Their routes contain the client's id. */
+/** The screens of one client. Their routes contain the client's id. */
 export const clientFile: Entry[] = [
   { text: 'Planificación', icon: 'fa-calendar-days', route: 'clientPlanification' },
   { text: 'Información', icon: 'fa-address-card', route: 'clientInformation' },
@@ -143,7 +143,7 @@ export const phoneMenus = {
 
 export interface PhoneMenu {
   back: RouteName
-  /** The section's name in the bar. A client's file has the name of its page instead. */
+  /** The section's name in the bar. A client's file has the name of its screen instead. */
   heading?: string
   entries?: Entry[]
   tabs?: Tab[]

@@ -64,7 +64,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
     field = undefined
   })
 
-  /** Pays with the card in the field. The page is not blocked meanwhile: the bank's window may open over it. */
+  /** Pays with the card in the field. The page is not blocked while the bank's window may open over it. */
   async function pay(
     name: string, charge: Charge, here: Omit<PaymentUnderWay, 'id'>,
   ): Promise<Outcome | undefined> {

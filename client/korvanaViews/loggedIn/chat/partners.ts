@@ -43,7 +43,7 @@ const talking = computed(() =>
       return { ...partner, name, tab, conversation, isUnread, hasLeft }
     }))
 
-/** The signed-in client's trainers: the collaborators assigned to her or, without any, the owner. */
+/** The signed-in client's trainers: those who are assigned to her or, without any, the owner. */
 const clientsTrainerIds = computed(() => {
   const { collaboratorId = [], professionalId } = ownClient.value?.subscriptionData ?? {}
   return collaboratorId.length ? collaboratorId : [professionalId]

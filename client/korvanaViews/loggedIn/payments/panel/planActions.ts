@@ -31,8 +31,8 @@ export const notCancelAtPeriodEnd = (client: Client): Promise<void> =>
     .then(() => tell('¡Genial!', 'El plan se renovará automaticamente al final del periodo actual.'), toastError)
 
 /**
- * Starts the service, from which on all paid time counts. The question names the next payment's day: a client who has
- * been training for months would pay nothing for as many more.
+ * Starts the service: all that was paid counts from today. The question names the day of the next payment, because a
+ * client who has been training for months would pay nothing for as many more.
  */
 export async function initiateService(client: Client): Promise<void> {
   const { status, start_date, current_period_end, cancel_at_period_end } = client.subscriptionData

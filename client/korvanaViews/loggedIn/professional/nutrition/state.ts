@@ -1,7 +1,7 @@
 import { declareState, temporary } from '@/client/platform/state'
 import type { Food, NutritionPlan } from '@/collections/nutrition'
 
-/** State that the nutrition pages share with their dialogs. The first four fields are the plan editor's purpose. */
+/** State that the nutrition screens share with their dialogs. The first four fields are the plan editor's purpose. */
 export const nutritionState = declareState({
   /** "new", or the id of a plan of the library. */
   nutritionPlanId: temporary<string>(),
@@ -10,7 +10,7 @@ export const nutritionState = declareState({
   /** The id of the client to whom `currentNutritionPlan` belongs. Undefined if it belongs to the library. */
   editNutritionToClient: temporary<string>(),
   currentNutritionPlan: temporary<NutritionPlan>(),
-  /** The id of the client's plan that was saved last, which his page shows first. */
+  /** The id of the client's plan that was saved last, which his nutrition screen shows first. */
   lastSavedPlanId: temporary<string>(),
   foodInfoModal: temporary<Food>(),
 })

@@ -3,7 +3,7 @@ import { showLink } from '@/client/korvanaViews/common/outside/copyLink'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { confirmRemoval } from '@/client/platform/dialogs/removal'
 
-/** Menu entries that the pages of plans, products and coupons share. */
+/** Menu entries that the screens of plans, products and coupons share. */
 
 export const linkEntry = (link: string): MenuEntry =>
   ({ text: 'Mostrar link', icon: 'link', run: () => showLink(link) })

@@ -4,7 +4,7 @@ import { CallError } from '@/client/platform/connection/serverConnection'
 import { reasonOf } from '@/client/platform/reason'
 import { account, isSetUp } from './account'
 
-/** A request to the payment service, which may be slow or unavailable. Only the part of the page that made it waits. */
+/** A request to the payment service, which may be slow or down. Only the part of the screen that made it waits. */
 export interface Errand {
   isWaiting: boolean
   /** The reason why the last request failed. */
@@ -12,7 +12,7 @@ export interface Errand {
   retry(): unknown
 }
 
-/** Returns a repeatable request. Only the latest answer is used, and none once the page was left, as by a sign-out. */
+/** Returns a repeatable request. Only its latest run counts, and none once the screen was left, as by a sign-out. */
 export function useErrand<Args extends unknown[], Answer>(
   ask: (...args: Args) => Promise<Answer>,
   take?: (answer: Answer) => unknown,
@@ -43,7 +43,7 @@ export function whenConnected(work: () => unknown): void {
   watch(account, (id) => id && isSetUp && work(), { immediate: true })
 }
 
-/** Requests something about the account when the page opens. */
+/** Requests something about the account when the screen opens. */
 export function useReading<Answer>(ask: () => Promise<Answer>, take: (answer: Answer) => unknown): Errand {
   const errand = useErrand(ask, take)
   whenConnected(errand.run)

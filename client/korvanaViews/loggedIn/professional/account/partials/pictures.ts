@@ -11,7 +11,7 @@ export interface ChosenPictures {
 export function usePictureUploads(chosen: ChosenPictures) {
   const uploads: Promise<void>[] = []
 
-  // The theme preview, which is outside the form, shows the new logo, too.
+  // Passes the ids to the theme preview, which shows the new logo, too.
   const show = ({ profilePhotoImgId, logoImgId }: ChosenPictures) =>
     Object.assign(profileState, { profilePhotoImgId, logoImgId })
   watch(chosen, show, { immediate: true })

@@ -6,7 +6,7 @@ import { Clients, Guests } from '@/client/platform/collections'
 
 const { hasTeam } = useTrainer()
 
-// Leaves out incomplete records: other trainers' clients with only a name, and those that the sales page loads.
+// Leaves out incomplete records: other trainers' clients with only a name, and those that the payment screens load.
 export const allClients = computed(() =>
   Clients.find(({ subscriptionData }) => !!subscriptionData?.compliance)
     // Sorted by creation, because clients who are changed together arrive in any order.

@@ -11,7 +11,7 @@ export function useDocumentUpload() {
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  /** Returns the file's id. Undefined if the upload has failed, which the user is told, or if the page was left. */
+  /** Returns the file's id. Undefined if the upload has failed, which the user is told, or if the screen was left. */
   async function upload(file: File, meta: Meta): Promise<string | undefined> {
     percent.value = 0
     const onProgress = (now: number) => (percent.value = now)

@@ -49,7 +49,7 @@ export const removeTask = ({ id }: ProgramTask): void => change((weeks) => witho
 
 /**
  * Edits the workout of a task. If the trainer saves it as a new one of the library, it becomes a task beside the old
- * one. The draft's name contains the program's id, because a copy of a program has the same task ids.
+ * one. The draft's key contains the program's id, because a copy of a program has the same task ids.
  */
 export async function editWorkout(task: ProgramTask & { type: 'workout' }, dayNumber: number): Promise<void> {
   const written = await editTaskWorkout(`${task.id} of program ${currentProgram.value?.id}`, task.workout)

@@ -40,7 +40,7 @@ export const workoutOf = ({ rows, ...written }: WorkoutDraft): WorkoutCopy =>
 // New items
 
 const usual = { sets: 3, rest: '30', status: 'pending' } as const
-/** Seconds. Within a round, there is no rest between exercises. */
+/** Seconds. By default, there is no rest between the exercises of a round. */
 const usualInRound = '0'
 
 type Picked = Pick<Exercise, '_id' | 'name' | 'url' | 'images'>
@@ -116,8 +116,8 @@ const countIn = (item: WorkoutItem) =>
   (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
 
 /**
- * Joins the members of several supersets. A round ends with the rest of the largest superset that has one. Rests within
- * a superset stay the same. `restAlone` stores an exercise's own rest, which returns after a split.
+ * Joins supersets and exercises, each given by its members. A round ends with the rest of the largest that has one.
+ * Rests within a superset stay the same. `restAlone` stores an exercise's own rest, which returns after a split.
  */
 function asRound(joined: SupersetMember[][]): SupersetMember[] {
   const bySize = joined.toSorted((one, other) => one.length - other.length)
