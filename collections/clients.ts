@@ -102,6 +102,8 @@ export interface ClientSubscription {
   isPaused?: true
   canceledBy?: 'Cliente' | 'Entrenador'
   coupon?: Coupon
+  /** Cents by which later charges are reduced, after a change to a cheaper plan. */
+  credit?: number
   /** Ids at the payment service. */
   stripeSubscription?: string
   stripeCustomer?: string

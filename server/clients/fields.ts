@@ -61,6 +61,7 @@ export const ownClientFields = [
   'subscriptionData.cancel_at_period_end',
   'subscriptionData.cancel_at',
   'subscriptionData.isPaused',
+  'subscriptionData.credit',
   'subscriptionData.canceledBy',
   'subscriptionData.coupon',
   'subscriptionData.stripeSubscription',

@@ -21,7 +21,7 @@ export const guestPlan = {
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
   planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
   cancel_at_period_end: undefined, cancel_at: undefined, canceled_at: undefined, canceledBy: undefined,
-  isPaused: undefined,
+  isPaused: undefined, credit: undefined,
   stripeSubscription: undefined, stripePlan: undefined, confirmPlanAt: undefined, confirmPlan: undefined,
   askedAt: undefined,
 } satisfies PlanFields
@@ -48,6 +48,7 @@ export function mirrored(kept: PlanFields, subscription: Subscription, plans: Su
     canceled_at: endsWithPeriod || status === 'canceled' ? subscription.canceledAt : undefined,
     canceledBy: subscription.canceledBy,
     isPaused: subscription.isPaused || undefined,
+    credit: subscription.credit || undefined,
     stripeSubscription: subscription.id,
     confirmPlanAt: subscription.confirmAt,
     confirmPlan: confirmPrice && plans.find(({ stripePlan }) => stripePlan === confirmPrice)?.id,

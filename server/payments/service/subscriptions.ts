@@ -34,6 +34,8 @@ export interface Subscription {
   isPaused: boolean
   canceledAt?: Instant
   canceledBy?: ClientSubscription['canceledBy']
+  /** Cents that later charges will be reduced by, after a change to a cheaper plan. */
+  credit: number
   /** The newest invoice, and whether it is for a renewal. */
   invoice?: string
   isRenewed: boolean
@@ -94,6 +96,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     isPaused: !!found.pause_collection,
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
     canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === canceledBy),
+    credit: Math.max(-(newest?.ending_balance ?? 0), 0),
     invoice: idOf(invoice),
     isRenewed,
     isAwaitingCharge: isRenewed && (newest.status === 'draft' || newest.status === 'open'),

@@ -280,7 +280,8 @@ describe('A subscription', () => {
     await expect(change()).rejects.toMatchObject(refused('perdería parte'))
     await client.call('stripeReactivateSubscription', ...ids)
     await change()
-    expect(await planOf(client)).toMatchObject({ plan_name: 'Mini' })
+    expect(await planOf(client), 'the rest reduces later charges')
+      .toMatchObject({ plan_name: 'Mini', credit: expect.any(Number) })
   })
 
   it('can neither be started nor changed between its renewal and the charge for that', async () => {

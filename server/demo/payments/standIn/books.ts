@@ -18,7 +18,7 @@ export interface Records {
   coupon: Some<Stripe.Coupon, 'name' | 'amount_off' | 'percent_off' | 'currency' | 'duration' | 'duration_in_months'
   | 'redeem_by' | 'max_redemptions' | 'times_redeemed' | 'valid'>
   discount: Some<Stripe.Discount, 'end'> & { source: Pick<Stripe.Discount.Source, 'type'> & Linked<'coupon'> }
-  customer: Some<Stripe.Customer, 'name' | 'email'>
+  customer: Some<Stripe.Customer, 'name' | 'email' | 'balance'>
   payment_method: Some<Stripe.PaymentMethod, never> & { customer: string | null; card: { last4: string } }
   setup_intent: Some<Stripe.SetupIntent, 'status' | 'client_secret' | 'metadata'> & { payment_method: string | null }
   payment_intent: Some<Stripe.PaymentIntent, 'amount' | 'status' | 'description' | 'client_secret'
@@ -26,7 +26,7 @@ export interface Records {
   charge: Some<Stripe.Charge, 'amount_refunded' | 'refunded'>
   invoiceitem: Some<Stripe.InvoiceItem, 'amount' | 'description' | 'discountable'> & Linked<'invoice'>
   invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'
-  | 'hosted_invoice_url'>
+  | 'hosted_invoice_url' | 'ending_balance'>
   & Linked<'customer'> & {
     discounts: string[]
     parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null

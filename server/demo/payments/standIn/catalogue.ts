@@ -53,7 +53,7 @@ export function discounted(desk: Desk, cents: number, [discount]: string[]): num
 }
 
 export const addCustomer = (desk: Desk, { name, email }: { name?: string; email?: string }): Records['customer'] =>
-  desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null })
+  desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null, balance: 0 })
 
 /** An error about a card. The page shows its message as it is, so what buyers can see is in their language. */
 export const cardFailure = (code: string, message: string) => new Failure(402, { type: 'card_error', code, message })

@@ -11,7 +11,7 @@ const day = 86_400
 export const addInvoice = (desk: Desk, customer: string, fields: Partial<Invoice> = {}): Invoice =>
   desk.add({
     ...desk.head('invoice', 'in'), customer: desk.get('customer', customer).id, status: 'draft', total: 0,
-    number: null, invoice_pdf: null, hosted_invoice_url: null,
+    number: null, invoice_pdf: null, hosted_invoice_url: null, ending_balance: null,
     billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
     payments: { data: [] }, ...fields,
   })
@@ -35,7 +35,10 @@ const descriptions: Record<string, string> = {
   manual: 'Payment for Invoice', subscription_create: 'Subscription creation',
 }
 
-/** Finalises an invoice. It counts as paid if it is below 50 cents, which is less than a card can be charged. */
+/**
+ * Finalises an invoice. The customer's credit pays first. What is left counts as paid if it is below 50 cents, which is
+ * less than a card can be charged.
+ */
 export function finalise(desk: Desk, invoice: Invoice): Invoice {
   expectStatus(invoice, 'draft')
   const count = desk.all('invoice').filter(({ number }) => number).length + 1
@@ -43,11 +46,14 @@ export function finalise(desk: Desk, invoice: Invoice): Invoice {
   invoice.number = `${desk.books.account.slice(-8).toUpperCase()}-${String(count).padStart(4, '0')}`
   invoice.invoice_pdf = `/documents/${invoice.id}?account=${desk.books.account}`
   invoice.hosted_invoice_url = `/invoices/${invoice.id}?account=${desk.books.account}`
-  if (invoice.total < 50) return markPaid(desk, invoice)
+  const customer = desk.get('customer', invoice.customer)
+  const due = invoice.total + customer.balance
+  invoice.ending_balance = customer.balance = Math.min(due, 0)
+  if (due < 50) return markPaid(desk, invoice)
 
   const head = desk.head('payment_intent', 'pi')
   desk.add({
-    ...head, amount: invoice.total, customer: invoice.customer, status: 'requires_payment_method',
+    ...head, amount: due, customer: invoice.customer, status: 'requires_payment_method',
     description: descriptions[invoice.billing_reason ?? ''] ?? 'Subscription update',
     client_secret: secretOf(head.id), last_payment_error: null, latest_charge: null,
   })

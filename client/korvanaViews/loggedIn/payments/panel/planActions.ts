@@ -1,3 +1,4 @@
+import { inEuros } from '@/both/numbers'
 import { sameTimeFrom } from '@/both/payments/paidTime'
 import { askNow } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
@@ -16,9 +17,14 @@ const tell = (title: string, text: string) =>
 
 const subscriptionOf = ({ subscriptionData }: Client) => subscriptionData.stripeSubscription ?? ''
 
+/** What was paid beyond a cheaper plan reduces the next charges, and there will be none. */
+const lostCredit = ({ subscriptionData: { credit } }: Client) => (credit
+  ? `. Quedan ${inEuros(credit / 100)} del plan anterior por descontar de las próximas cuotas, y sin ellas se pierden.`
+  : '')
+
 export async function cancelAtPeriodEnd(client: Client): Promise<void> {
   const isDone = await confirmWhile({
-    text: 'La suscripción terminará al final del periodo',
+    text: `La suscripción terminará al final del periodo${lostCredit(client)}`,
     cancelText: 'No, atras',
     confirmText: 'Si, cancelar renovación',
     danger: true,
@@ -55,7 +61,8 @@ export async function initiateService(client: Client): Promise<void> {
 
 export async function changeToGuest(client: Client): Promise<void> {
   const isDone = await confirmWhile({
-    text: 'Vas a cancelar la renovacion automática de este plan y pasar el cliente a plan de invitado',
+    text: 'Vas a cancelar la renovacion automática de este plan y pasar el cliente a plan de invitado'
+      + lostCredit(client),
     confirmText: 'Si, cambiar',
   }, () => askNow('stripeChangeToGuest', client._id, client.subscriptionData.stripeSubscription))
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
