@@ -34,7 +34,7 @@ export interface Order extends Document {
   subscription?: string
   invoice?: string
 
-  /** Why the order is given up: nobody requests its payment any more. It is dropped once its invoice cannot be paid. */
+  /** Why the order is given up. Its payment is not requested again. It is `dropped` once its invoice cannot be paid. */
   refusal?: string
   createdAt: Instant
   closedAt?: Instant

@@ -1,7 +1,7 @@
 import type { LibraryItem } from './library'
 import type { Document, Instant } from './types'
 
-/** The content of a live session, which has a date already, or is part of a program. */
+/** What live sessions and the sessions of a program have in common. */
 export interface SessionOutline {
   title: string
   details: string
@@ -34,7 +34,7 @@ export interface LiveSession extends Document, SessionOutline {
   createdAt: Instant
 }
 
-/** The session in a participant's calendar. It has no participants: for a thousand, each copy would list a thousand. */
+/** The copy in a participant's calendar. With `participants`, a class of a thousand would store a million ids. */
 export type SessionCopy = Omit<LiveSession, 'participants'>
 
 /** A recorded class. */

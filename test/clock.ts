@@ -1,6 +1,7 @@
 /**
- * Shifts the clock of a program or a page by so many milliseconds. Every two seconds the next shift applies, and the
- * last one stays. Timers are not affected. Pages receive this function as text, so it uses nothing else of this file.
+ * Shifts the clock of a program or a page by the first of `shifts`, in milliseconds. Every two seconds the next one
+ * applies, and the last one stays. Timers are not affected. Pages receive this function as text, so it uses nothing
+ * else of this file.
  */
 export function setClock(shifts: readonly number[]): void {
   const { now } = Date

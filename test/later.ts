@@ -1,9 +1,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/**
- * Passes what takes long to prepare to the tests, in a file. Those that need it wait, and the others begin meanwhile.
- */
+/** Passes data that take long to prepare to the tests, in a file. Only tests that need them wait for the file. */
 
 export function bring(file: string, content: string | Uint8Array): void {
   writeFileSync(`${file}.new`, content)

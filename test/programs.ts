@@ -10,7 +10,7 @@ interface Program {
   look: () => string | undefined
   /** Finds a substitute, if the program cannot be installed. */
   lookForOther?: () => string | undefined
-  /** Its test is left out without it. */
+  /** True if tests that need the program are skipped without it. */
   isOptional?: true
 }
 
@@ -38,7 +38,7 @@ const webKit: Program = {
   look: () => inPath('Xvfb') && inPath('WebKitWebDriver'),
 }
 
-/** What stands before Korvana on the internet, and what makes its certificate. */
+/** The proxy in front of Korvana on the internet, and the program that creates its certificate. */
 const nginx: Program = {
   name: 'nginx',
   debianPackages: ['nginx', 'openssl'],

@@ -36,7 +36,7 @@ export function editsBetween(before: unknown, after: unknown, place: Place = [])
   })
 }
 
-/** Compares two lists. Their common end stays, elements before it are changed in pairs, and the rest comes or goes. */
+/** Compares lists. The common end stays, elements before it are changed in pairs, and the rest is added or removed. */
 function editsOfList(before: unknown[], after: unknown[], place: Place): Edit[] {
   const shorter = Math.min(before.length, after.length)
   let tail = 0

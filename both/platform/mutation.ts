@@ -5,8 +5,8 @@ import type { CallMarks } from './protocol'
 import type { Store } from './store'
 
 /**
- * The context of a mutation, which runs on the server and as an optimistic update on the page. There it changes the
- * cache at once, until the server has answered.
+ * The context of a mutation. A mutation runs on the server, and at once on the page, as an optimistic update of the
+ * cache that lasts until the server has answered.
  */
 export interface MutationContext<C extends Trainer | Trainee = Trainer> extends CallMarks {
   db: Store
@@ -20,15 +20,15 @@ export interface MutationContext<C extends Trainer | Trainee = Trainer> extends 
 export interface ServerOperations {
   /**
    * Sends a notice to the phones of an account. Tapping it opens the route. A phone that is off gets it later, but not
-   * after `hours`, if they are given. Of many notices by one sender only the first ring. With `isOneOfMany` it waits
-   * for those to single people.
+   * after `hours`, if they are given. Of many notices by one sender, only the first ones are sent. With `isOneOfMany`,
+   * the notice is sent after all notices to single people.
    */
   NtfGeneric(
     accountId: string, senderId: string, heading: string, text: string, route: NoticeRoute, hours?: number,
     isOneOfMany?: boolean,
   ): void
   recalculateComplianceClient(clientId: string): void
-  /** Tells the trainers what their client has done: `event`, or without one a kind and a text. */
+  /** Adds an entry to the trainers' feed of what a client has done: about `event`, or else with `kind` and `text`. */
   insertRecentTask(
     client: { _id: string },
     event: Pick<CalEvent, '_id' | 'type' | 'title'> | false,

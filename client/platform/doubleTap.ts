@@ -5,7 +5,7 @@ const quick = 'input, label, select, textarea, [data-quick]'
 const doubleTap = { pause: 350, distance: 24 }
 
 /**
- * Buttons that remove their row, which moves the next one under the pointer. A second press within so many milliseconds
+ * Buttons that remove their row, which moves the next one under the pointer. A second press within `pause` milliseconds
  * after a removal is a double tap, and a later one is meant for the next row.
  */
 const removal = { mark: '[data-removes-row]', pause: 250 }

@@ -22,7 +22,7 @@ export async function hashPassword(password: string, priority?: Priority): Promi
   return `${salt.toString('base64')}.${key.toString('base64')}`
 }
 
-/** Returns a stored form that no password has. It replaces one that no longer counts, until a mail brings a new one. */
+/** Returns a stored value that no password matches. Only a mailed link for a new password then opens the account. */
 export const unknownPassword = (): string => `.${randomBytes(length).toString('base64')}`
 
 const nobody = hashPassword(randomBytes(16).toString('hex'))

@@ -3,7 +3,7 @@ import { retryAfterOutage } from '@/server/platform/retryAfterOutage'
 import { transaction } from '@/server/platform/transaction'
 import { tellOfLeads } from './shared/leads'
 
-/** Tells owners of the leads that were left out the day before, because they had got too many mails about leads. */
+/** Tells owners of the leads for which they got no mail the day before, because they had already got too many. */
 export const tellOfUntoldLeads: Job = {
   at: '0 9 * * *',
   catchUpHours: 12,

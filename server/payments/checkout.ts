@@ -17,7 +17,7 @@ import { openCardSetup } from './service/charging'
 import type { Seller } from './service/client'
 import { waiting } from './steps'
 
-/** Methods for paying by card. A page only says what is bought: what that is, and what it costs, is read here. */
+/** Methods for paying by card. Pages only name what is bought: its content and price are read from the database. */
 
 const cardSetups = limit('card set-ups', {
   most: 300, per: 'hour', reason: 'Se han intentado demasiados pagos desde tu conexión.',

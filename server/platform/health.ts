@@ -3,8 +3,8 @@ import type { Area } from './area'
 import { hasDiskSpace } from './diskSpace'
 
 /**
- * Milliseconds until the database counts as down. The embedded one runs one statement after the other, and to restart a
- * busy server would only make it begin again. If that database dies, the server ends by itself.
+ * Milliseconds without an answer until the database counts as down. The embedded one runs one statement at a time, and
+ * may only be busy: after a restart, the same work would begin again. If it dies, the server ends by itself.
  */
 const timeouts = { server: 5000, embedded: 60_000 }
 

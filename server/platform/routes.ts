@@ -25,7 +25,7 @@ export type Route = (context: TransactionContext, request: RouteRequest) => Prom
 export type Routes = Record<`${'GET' | 'POST'} /api/${string}` | `GET /${string}.txt`, Route>
 
 const longestBody = 1024 * 1024
-/** Bytes of all bodies that are arriving from one address. */
+/** Bytes of all bodies that may arrive from one address at the same time. */
 const mostArriving = 8 * longestBody
 const arriving = new Map<string, number>()
 

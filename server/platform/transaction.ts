@@ -66,9 +66,9 @@ export class UnitOfWork {
   private readonly context: TransactionContext
   /** The queues of the current step. */
   private uncommitted = emptyQueues()
-  /** Those of the step whose commit has failed. They still run if `HasCommitted` says that the commit took effect. */
+  /** The queues of a step whose commit has failed. They still run if `HasCommitted` says that it took effect. */
   private doubtful = emptyQueues()
-  /** Those of committed steps, which run at the end. */
+  /** The queues of committed steps, which run at the end. */
   private readonly committed = emptyQueues()
   private readonly undoSteps: Step[] = []
   /** True once the current step has done what no rollback undoes: a commit or a mail. */

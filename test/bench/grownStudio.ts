@@ -235,7 +235,7 @@ const copyForEach = (collection: string) =>
 /** Calls that are remembered for a month: some eight a day for each client, to open, read, write and plan. */
 const callsOfMonth = 100_000
 
-/** Fills a new database with the studio as it is after so many days. */
+/** Fills a new database with the studio as it is after `days` days. */
 export async function fillStudio(services: Services, days: number): Promise<void> {
   const { db, database, files } = services
   const stays = staysAfter(days)

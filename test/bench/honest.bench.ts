@@ -114,7 +114,7 @@ async function startSmallest(factor: number, port = '0') {
   }
 }
 
-// Their pages.
+// The pages of these people.
 
 /** Returns a photo as large as one from a phone, after the page has reduced it. */
 async function takePhoto(address: string): Promise<Uint8Array> {
@@ -268,14 +268,14 @@ interface Stage {
   restart(): Promise<void>
 }
 
-/** Runs `live` for all people, who arrive evenly over so many seconds. */
+/** Runs `live` for all people, who arrive evenly over `seconds` seconds. */
 const comeOver = <T>(seconds: number, people: T[], live: (person: T, index: number) => Promise<unknown>) =>
   Promise.all(people.map(async (person, index) => {
     await pause((1000 * seconds * index) / people.length)
     await live(person, index)
   }))
 
-/** Returns so many clients of each studio. */
+/** Returns `count` clients of each studio. */
 const clientsOfEach = (count: number) => Array.from({ length: studios * count }, (_, index) => {
   const studio = index % studios
   return { team: trainerOf(studio), id: clientOf(studio, Math.floor(index / studios)) }

@@ -33,7 +33,7 @@ export async function startStudio({ idle = true, database = '' } = {}) {
     }
   }
 
-  /** Adds the same completed workout of 16 exercises on each of so many days, and returns that workout. */
+  /** Adds the same completed workout of 16 exercises on each of the last `days` days, and returns that workout. */
   async function addHistory(clientId: string, days: number) {
     const exercises = catalogue.slice(0, 16).map(({ name, description }) => simple(name, 4, '10 reps', 60, description))
     const workout = await db.workouts.insert({ ...authored, name: 'Pierna y glúteo', description: '', exercises })

@@ -181,7 +181,7 @@ type Page = ReturnType<typeof enter>
 
 // Measurements. The two studios take turns, so that other work of the machine affects both.
 
-/** Creates the data of a studio after so many days, on a database of its own. */
+/** Creates the data of a studio after `days` days, on a database of its own. */
 async function found(days: number, postgres: string): Promise<Studio> {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-bench-'))
   process.once('exit', () => rmSync(DATA_DIR, { recursive: true, force: true }))

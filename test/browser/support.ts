@@ -49,7 +49,7 @@ const browserArguments = [
   '--use-fake-ui-for-media-stream',
   // Pages reach nothing but this machine.
   '--no-proxy-server',
-  // Whose certificates nobody has signed.
+  // The tests create their own certificates, which no authority has signed.
   '--ignore-certificate-errors',
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
 ]

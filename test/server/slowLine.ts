@@ -1,7 +1,7 @@
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** Starts a proxy that carries so many bytes a second. Like a real connection, it accepts far more than it delivers. */
+/** Starts a proxy with a limited speed. Like a real connection, it accepts far more than it delivers. */
 export async function slowLine(server: { address: string }, bytesPerSecond: number) {
   const sockets: Socket[] = []
   const tick = 20

@@ -62,7 +62,7 @@ export async function startTestServer(options: Options = {}, environment: Record
   return { ...server, folder, close }
 }
 
-/** Sends the stored mails that would be due within so many minutes. */
+/** Sends the stored mails that are due within the next `minutes` minutes. */
 export async function passMinutes({ services }: Pick<Server, 'services'>, minutes: number): Promise<void> {
   const later = new Date(Date.now() + minutes * 60_000).toISOString()
   await services.db.mails.updateAll({ dueAt: before(later) }, (mail) => void (mail.dueAt = mail.createdAt))

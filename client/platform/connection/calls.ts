@@ -35,7 +35,7 @@ const page = { cache, connection, login: currentLogin }
 
 /** Milliseconds that a screen waits for an answer. The call is stored by then, so the screen can go on without one. */
 const patience = 2000
-/** A call that so many pages have sent without an answer is given up: it may be what ends the pages. */
+/** Pages that may send a call without getting an answer. Then it is given up, since it may be what crashes them. */
 const mostPages = 10
 /**
  * When a tab ends, one other tab sends its calls. If that tab ends too, they wait for the next page: a call that

@@ -28,7 +28,7 @@ const month = 30 * 86_400_000
 /** The time from which a list begins. The key leaves it out, since the same list has another one tomorrow. */
 const isInstant = (value: unknown) => typeof value === 'string' && /^\d{4}-\d\d-\d\dT[\d:.]+Z$/.test(value)
 
-/** Such as the ids of this week's events. Tomorrow they are others, so nobody would ask for the stored ones again. */
+/** True for lists, such as the ids of this week's events. They differ tomorrow, so their documents are not stored. */
 const isList = (value: unknown) => Array.isArray(value) && value.length > 1
 
 const keyOf = (name: string, args: readonly unknown[]) =>

@@ -107,7 +107,7 @@ const kindOf = ({ kept }: Call) => (kept ? 'kept' : 'fleeting')
  * payments, have less time: nobody expects them days later.
  */
 const remembered = { kept: (keptDays * 24 - 1) * 3_600_000, fleeting: 23 * 3_600_000 }
-/** After so many lost connections a call is given up, because it may be their cause. */
+/** Lost connections after which a call is given up, because it may be their cause. */
 const mostLosses = 8
 /** Tries while the server has trouble: for two minutes, or for a few seconds if somebody waits. */
 const mostRefusals = { kept: 8, fleeting: 3 }
@@ -411,7 +411,7 @@ export class ServerConnection {
     if (!call?.seed || signsIn(call)) return false
     const { kept, refusals } = call
     if (kept && this.retried < id) {
-      // It is sent again after the answer to the call before it.
+      // An earlier call is being retried. This one is sent again once that has its answer.
       call.isOut = false
       return true
     }

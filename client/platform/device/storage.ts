@@ -1,4 +1,4 @@
-/** Uses `localStorage`. A browser may refuse it or have it full: the page then works without, and gets `undefined`. */
+/** Calls `use` with `localStorage`. Returns nothing if the browser refuses that, or has no space left. */
 export const withStorage = <Result>(use: (storage: Storage) => Result): Result | undefined =>
   within(() => use(localStorage))
 
@@ -17,7 +17,7 @@ function within<Result>(use: () => Result): Result | undefined {
   }
 }
 
-/** Reads a text of `writeStored`. If the browser has refused to store it, it was lost with its page. */
+/** Returns a text that `writeStored` has stored, or nothing if the browser has refused to store it. */
 export const readStored = (name: string): string | undefined =>
   withStorage((storage) => storage.getItem(name)) ?? undefined
 export const writeStored = (name: string, text: string): void => withStorage((storage) => storage.setItem(name, text))

@@ -14,7 +14,7 @@ import type { TransactionContext } from '@/server/platform/transaction'
 import { knowsCustomer } from '../service/charging'
 import type { Seller } from '../service/client'
 
-/** The people who may buy from a team: its own clients, and visitors, who become clients by it. */
+/** The people who may buy from a team: its own clients, and visitors, who become clients by the purchase. */
 
 export type SignUp = FirstAnswers & { email: string; password: string }
 

@@ -2,10 +2,10 @@ import { SettingsError } from '../settings'
 import type { Database, HeldConnection } from './engines/database'
 import { type Indexes, prepareSchema } from './schema'
 
-/** In memory at once. The longest have some megabytes. */
+/** Records that are in memory at once. The longest have some megabytes. */
 const atOnce = 10
 
-/** Copies all records as they are. Where that breaks off, `to` is as it was; `from` is only read. */
+/** Copies all records as they are. If that fails half-way, `to` is as it was before. `from` is only read. */
 export async function copyRecords(from: Database, to: Database, indexes: Indexes): Promise<number> {
   // Either may be of an earlier version, whose updates are done by the next start.
   for (const database of [from, to]) await prepareSchema(database, indexes)

@@ -1,5 +1,5 @@
 /**
- * Limits of concurrency: so much work of a kind runs at once, and the rest waits. They protect memory, and resources
+ * Limits of concurrency: how much work of a kind runs at once, while the rest waits. They protect memory, and resources
  * that can serve several at once. The server's thread and the embedded database serve one at a time, in turns
  * (`turns.ts`). Work that must not overlap uses a `KeyedLock`.
  */

@@ -12,7 +12,7 @@ import { hashToken } from '../tokens'
 const periods = { minute: 60_000, hour: 3_600_000, day: 86_400_000 }
 
 interface Rule {
-  /** The size of a token bucket: so many uses are allowed at once, and come back evenly over the period. */
+  /** The size of a token bucket: the uses that are allowed at once. They come back evenly over the period. */
   most: number
   per: keyof typeof periods
   /** What happened, as a sentence for people. When to try again is added. */

@@ -49,7 +49,7 @@ export class Subscription {
   /** True once its turn among the page's calls has come. */
   hasBegun = false
   private failures = 0
-  /** Bytes that are counted for it while it is open. */
+  /** Bytes of memory that are counted for the subscription while it is open. */
   private weight = 0
   /** Bytes that were read, and not sent yet. */
   private unsent = 0

@@ -254,7 +254,7 @@ it('An email address that was pasted with invisible characters is the same as th
   await page.getByLabel('Elige una contraseña').fill(password)
   const business = page.getByLabel('Nombre como negocio')
   await business.pressSequentially('Estudio ')
-  // So it is when one looks something up in another window.
+  // As when somebody looks something up in another window before typing on.
   await business.dispatchEvent('change')
   await business.pressSequentially(unique('Sol'))
   expect(await business.inputValue()).toContain('Estudio Sol')

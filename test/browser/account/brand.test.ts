@@ -29,7 +29,7 @@ it.each([
   { brand: 'a usual one', chosen: ['#0f766e', '#ffffff'], shown: ['#0f766e', '#ffffff'] },
   { brand: 'white on yellow', chosen: ['#ffe600', '#ffffff'], shown: ['#ffe600', '#171c21'] },
   { brand: 'what a new trainer has', chosen: ['#00000', '#ffffff'], shown: korvana.colours },
-])('a page has the colours of its trainer until he signs out: $brand', async ({ chosen, shown }) => {
+])('A page has the colours of its trainer until he signs out: $brand', async ({ chosen, shown }) => {
   const [colorBackground, colorText] = chosen
   const subdomain = unique('vidal').toLowerCase()
   const personalData = { name: 'Laura', business: 'VIDAL', subdomain, colorBackground, colorText }

@@ -65,7 +65,7 @@ it('On a page that stays open, the agenda moves on to the present week', async (
   await page.locator('.calendar-week .is-today').first().waitFor()
   await comeBackAt(page, inDays(7).toDate())
   await page.locator('.calendar-week .is-today').first().waitFor()
-  // Whoever has turned to the next one is there already when it begins.
+  // A trainer who has turned to next week is already there when it begins. Later the agenda moves on again.
   await page.getByLabel('Semana siguiente').click()
   for (const days of [14, 21]) {
     await comeBackAt(page, inDays(days).toDate())

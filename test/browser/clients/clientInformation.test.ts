@@ -93,7 +93,7 @@ it('A client sees that his email address is unconfirmed, and his trainer correct
 })
 
 describe('The profile editor', () => {
-  it('stores what was typed, one mode, and the tags for the whole team', async () => {
+  it('stores what was typed, the mode that was chosen last, and the tags for the whole team', async () => {
     const id = await newClient('Ana', { tags: ['Online'] })
     const page = await openFile(owner, id)
     await press(page, 'Editar')
@@ -251,7 +251,7 @@ it('Editing a voucher undoes neither a session redeemed meanwhile nor what a col
   await page.getByText('Caducado el 31 Enero 2030').waitFor()
 })
 
-it('A double press removes one offered product, and not also the next, even before an alert opens', async () => {
+it('The second half of a double press on "Quitar" does not remove the next offered product', async () => {
   const id = await newClient('Luz')
   for (const name of ['Uno', 'Dos']) {
     const product = { name, description: '', price: '10', visibleAllClients: 'false' }
@@ -259,7 +259,7 @@ it('A double press removes one offered product, and not also the next, even befo
   }
   const page = await openFile(owner, id)
   await page.getByRole('tab', { name: 'Plan y productos' }).click()
-  // The second half of the double press hits the row that has moved under the finger.
+  // Simulates the second press, which hits the next row once that has moved under the finger.
   await button(page, 'Quitar Uno').evaluate((next) => next.dispatchEvent(new MouseEvent('click', { detail: 2 })))
   await press(page, 'Quitar Dos')
   await page.getByLabel('Quitar Dos').waitFor({ state: 'detached' })

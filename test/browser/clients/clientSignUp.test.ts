@@ -28,7 +28,7 @@ const newEmail = () => `${unique('nora')}@example.com`
 const path = (page: Page) => page.url().slice(server.address.length)
 const isAt = (page: Page, step: string) => page.getByText(step, { exact: true }).waitFor()
 
-/** Creates a trainer who accepts so many clients, and returns the link to his sign-up form. */
+/** Creates a trainer with places for `maxActiveClients`, and returns the link to his sign-up form. */
 async function trainer(maxActiveClients: number) {
   const subdomain = unique('vera').toLowerCase()
   const owner = await testMember(server, 'professional', 'Vera', {

@@ -17,7 +17,7 @@ const { db, owner, open, server } = await browserTeam({
   owner: { personalData, paymentsData: { products: [plan] }, landingInfo: firstLanding(personalData.business) },
 })
 
-test('a trainer edits his public page, and a visitor sees it change', async () => {
+test('A trainer edits his public page, and a visitor sees it change', async () => {
   const visitor = await open(undefined, `/${subdomain}/landing`, { width: 1280 })
   await visitor.getByRole('heading', { level: 1, name: 'Estudio Gil' }).waitFor()
   const anchors = () => visitor.locator('.topnavbar .nav-link').allInnerTexts()
@@ -100,7 +100,7 @@ test('a trainer edits his public page, and a visitor sees it change', async () =
   expect(await anchors()).toEqual([])
 })
 
-test('cancelled changes ask no question on the way out, and no later save publishes them', async () => {
+test('Cancelled changes ask no question on the way out, and no later save publishes them', async () => {
   const page = await open(owner, '/landing-personalizacion', { width: 1280 })
   const [columns, photo] = [page.locator('#pricingConfiguration .price-column'), page.locator('#clearTransformation5')]
   const shown = async () => [await page.inputValue('#h2'), await columns.count(), await photo.count()]
@@ -128,7 +128,7 @@ test('cancelled changes ask no question on the way out, and no later save publis
   }
 })
 
-test('an unsaved photo is restored after a crash, and leaving the page asks about it', async () => {
+test('An unsaved photo is restored after a crash, and leaving the page asks about it', async () => {
   const lost = await open(owner, '/landing-personalizacion', { width: 1280 })
   await lost.click('#editLanding')
   await lost.setInputFiles('#currentUpload5', 'public/img/tansformation5_2.jpg')
@@ -144,7 +144,7 @@ test('an unsaved photo is restored after a crash, and leaving the page asks abou
   await page.waitForURL('**/clientes')
 })
 
-test('a column that waits for a connection survives a cancel, and the next save', async () => {
+test('A column that waits for a connection survives a cancel, and the next save', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const look = { address: `http://localhost:${line.port}`, width: 1280, expected: lineFaults }
   const page = await openAs(owner, { ...look, path: '/landing-personalizacion' })
@@ -166,7 +166,7 @@ test('a column that waits for a connection survives a cancel, and the next save'
   expect((await saved()).pricing).toContainEqual(expect.objectContaining({ name: 'Sin cobertura' }))
 })
 
-test('a text that is refused after a cancel returns to its field, and leaving the page asks about it', async () => {
+test('A text that is refused after a cancel returns to its field, and leaving the page asks about it', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const look = { address: `http://localhost:${line.port}`, expected: lineFaults }
   const page = await openAs(owner, { ...look, path: '/landing-personalizacion', width: 1280 })
@@ -184,7 +184,7 @@ test('a text that is refused after a cancel returns to its field, and leaving th
   expect(await page.inputValue('#h3')).toHaveLength(30_000)
 })
 
-test('two devices that edit the page at the same time keep each other\'s changes', async () => {
+test('Two devices that edit the page at the same time keep each other\'s changes', async () => {
   const [first, second] = [await open(owner, '/landing-personalizacion'), await open(owner, '/landing-personalizacion')]
   const saved = async () => (await db.professionals.get(owner.id, ['landingInfo']))!.landingInfo!
   const { pricing } = await saved()
@@ -203,7 +203,7 @@ test('two devices that edit the page at the same time keep each other\'s changes
   await expect.poll(saved).toMatchObject({ h2: 'Del primero', faq, pricing })
 })
 
-test('a text that another device has changed meanwhile is shown before it is overwritten', async () => {
+test('A text that another device has changed meanwhile is shown before it is overwritten', async () => {
   const page = await open(owner, '/landing-personalizacion')
   await page.click('#editLanding')
   await page.fill('#h2', 'Mi lema')
@@ -224,7 +224,7 @@ test('a text that another device has changed meanwhile is shown before it is ove
   await expect.poll(stored).toMatchObject({ h2: 'Mi lema' })
 })
 
-test('a trainer is told that another device has taken the room for his new column, and keeps its text', async () => {
+test('A trainer is told that another device has taken the room for his new column, and keeps its text', async () => {
   const page = await open(owner, '/landing-personalizacion', { width: 1280 })
   await page.click('#editLanding')
   await page.selectOption('#plan1', 'mensual')
@@ -248,7 +248,7 @@ test('a trainer is told that another device has taken the room for his new colum
   expect(await page.locator('#planName').count()).toBe(0)
 })
 
-test('the columns lead to the checkout of their plan or product', async () => {
+test('The columns lead to the checkout of their plan or product', async () => {
   // With capital letters, as somebody types the address who has read it on the studio's sign.
   const page = await openPage({ path: '/Vidal/Landing/', expected: /404/ })
   await page.locator('footer').getByRole('link', { name: 'Ver planes y precios' }).click()
@@ -286,7 +286,7 @@ test('the columns lead to the checkout of their plan or product', async () => {
   }
 })
 
-test('the picture of a video stays until its player has answered', async () => {
+test('The picture of a video stays until its player has answered', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   const still = page.getByRole('button', { name: 'Reproducir: Video de presentación' })
   await still.waitFor()
@@ -313,7 +313,7 @@ test('the picture of a video stays until its player has answered', async () => {
   expect(await refusal.count()).toBe(0)
 })
 
-test('with letters twice as large, no word of the public page is broken on a phone', async () => {
+test('With letters twice as large, no word of the public page is broken on a phone', async () => {
   const page = await openPage({ path: '/vidal/landing' })
   await page.getByRole('heading', { name: 'Transformaciones físicas' }).waitFor()
   await page.evaluate(() => (document.documentElement.style.fontSize = '200%'))
@@ -334,7 +334,7 @@ test('with letters twice as large, no word of the public page is broken on a pho
   expect(broken).toEqual([])
 })
 
-test.each(['refused', 'unknown'])('search engines, whose sockets are %s, read the page and its title', async (way) => {
+test.each(['refused', 'unknown'])('Search engines, whose sockets are %s, read the page and its title', async (way) => {
   const page = await openPage({ path: '/login' })
   if (way === 'unknown') await page.addInitScript('delete window.WebSocket')
   else await page.routeWebSocket(/./, (socket) => socket.close())

@@ -13,7 +13,7 @@ const { client, owner, open } = await browserTeam({}, {
 
 const titled = (page: Page, name: string) => page.getByRole('heading', { level: 1, name, exact: true }).waitFor()
 
-test('a client reads the privacy and cookie policies from his account, and finds his way back', async () => {
+test('A client reads the privacy and cookie policies from his account, and finds his way back', async () => {
   const page = await open(client, '/opciones-cliente')
   await page.getByRole('link', { name: 'Política de privacidad' }).click()
   await titled(page, 'Política de privacidad')
@@ -37,7 +37,7 @@ test('a client reads the privacy and cookie policies from his account, and finds
   await page.locator('#footerMobileId').waitFor()
 })
 
-test('a visitor reads the terms, which name the operator and keep the numbers of their clauses', async () => {
+test('A visitor reads the terms, which name the operator and keep the numbers of their clauses', async () => {
   const page = await open(undefined, '/terminos-y-condiciones-cliente')
   await titled(page, 'Términos y condiciones')
   expect(await page.locator('article').innerText()).toContain('Titular: Pesas <b>y</b> Más, S.L.')
@@ -51,7 +51,7 @@ test('a visitor reads the terms, which name the operator and keep the numbers of
   ])
 })
 
-test('a trainer gets the support chat if he agrees to it, and otherwise writes a mail for help', async () => {
+test('A trainer gets the support chat if he agrees to it, and otherwise writes a mail for help', async () => {
   const page = await open(owner, '/opciones-profesional')
   const opensChat = () => page.getByRole('link', { name: 'Ayuda' }).evaluate((link: HTMLElement) =>
     new Promise<boolean>((resolve) => {

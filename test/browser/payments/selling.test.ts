@@ -36,7 +36,7 @@ async function choose(page: Page, row: string, entry: string): Promise<void> {
   await page.getByRole('menuitem', { name: entry }).click()
 }
 
-it('an owner connects his account, makes a plan, a product and a coupon, and reads his sales', async () => {
+it('An owner connects his account, makes a plan, a product and a coupon, and reads his sales', async () => {
   await db.professionals.update(owner.id, ({ personalData }) => void (personalData.subdomain = 'vendo'))
   const page = await open(owner, '/planes', desk)
   await press(page, 'Crear plan')
@@ -133,7 +133,7 @@ it('an owner connects his account, makes a plan, a product and a coupon, and rea
   expect((await owner.call('stripeCouponList')).data).toEqual([])
 })
 
-it('a slow or failing payment service delays only its own figures, and a chat message requests nothing', async () => {
+it('A slow or failing payment service delays only its own figures, and a chat message requests nothing', async () => {
   const seller = await newOwner('Irene')
   const shop = await openShop(stripe, server, seller)
   for (let sale = 0; sale < 16; sale++) {
@@ -206,7 +206,7 @@ it('a slow or failing payment service delays only its own figures, and a chat me
   await page.getByRole('tab', { name: 'Activos 16' }).waitFor()
 })
 
-it('the payment service\'s dashboard replaces the page in a browser that opens no tab for it', async () => {
+it('The payment service\'s dashboard replaces the page in a browser that opens no tab for it', async () => {
   const seller = await newOwner('Olga')
   const { account } = await openShop(stripe, server, seller)
   const page = await open(seller, '/pagos')
@@ -215,7 +215,7 @@ it('the payment service\'s dashboard replaces the page in a browser that opens n
   await page.waitForURL(`**/dashboard/${account}#/account`)
 })
 
-it('the payment page says if card payments are not set up, and redirects a collaborator', async () => {
+it('The payment page says if card payments are not set up, and redirects a collaborator', async () => {
   const page = await withoutCards.open(withoutCards.owner, '/pagos', desk)
   await sees(page, notSetUp)
   expect(await page.locator('#stripe-connect').count()).toBe(0)

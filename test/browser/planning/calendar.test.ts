@@ -32,7 +32,7 @@ async function middleOf(locator: Locator): Promise<[x: number, y: number]> {
 }
 const entries = (page: Page) => page.locator('.calendar-entry .name').allTextContents()
 
-test('a client\'s result shows in the open dialog at once, and the calendar keeps its month and place', async () => {
+test('A client\'s result shows in the open dialog at once, and the calendar keeps its month and place', async () => {
   const marta = await newClient('Marta')
   const exercises = [simple('Sentadilla goblet', 3, '10 reps', 60), simple('Hip thrust', 2, '12 reps', 60)]
   const workout = { name: 'Pierna', description: '', exercises }
@@ -74,7 +74,7 @@ test('a client\'s result shows in the open dialog at once, and the calendar keep
   await dialog.getByAltText('foto de workout').waitFor()
 })
 
-test('on a slow connection the first press opens its dialog, and a second press opens no other one', async () => {
+test('On a slow connection the first press opens its dialog, and a second press opens no other one', async () => {
   const { id } = await newClient('Lenta')
   await plan(id, 8, 'Correr')
   const page = await open(owner, '/clientes', { width: 1280 })
@@ -90,7 +90,7 @@ test('on a slow connection the first press opens its dialog, and a second press 
   expect(await page.locator('.modal.show').count()).toBe(1)
 })
 
-test('a missed task does not look like one that is still to come', async () => {
+test('A missed task does not look like one that is still to come', async () => {
   const { id } = await newClient('Iris')
   await plan(id, 15, 'Correr', { date: new Date(today.getFullYear(), today.getMonth() - 1, 15).toISOString() })
   await plan(id, 15, 'Nadar')
@@ -104,7 +104,7 @@ test('a missed task does not look like one that is still to come', async () => {
   expect(await page.getByText('no realizado').count()).toBe(0)
 })
 
-test('selected days are deleted only after both questions, and the days beside them stay', async () => {
+test('Selected days are deleted only after both questions, and the days beside them stay', async () => {
   const [{ id }, other] = [await newClient('Rosa'), await newClient('Otra')]
   for (const day of [9, 10, 12, 13]) await plan(id, day, `Día ${day}`)
   await plan(id, 11, 'Hecho', { completed: true })
@@ -142,7 +142,7 @@ test('selected days are deleted only after both questions, and the days beside t
   expect(await db.calEvents.count({ clientId: other.id, removed: false })).toBe(1)
 })
 
-test('in a day’s list a trainer moves a session, which keeps its hour, deletes a task, and adds one', async () => {
+test('In a day’s list a trainer moves a session, which keeps its hour, deletes a task, and adds one', async () => {
   const [{ id }, other] = [await newClient('Eva'), await newClient('Sol')]
   // Planned by a colleague in a time zone where midnight is an hour earlier.
   await plan(id, 15, 'Correr', { date: at(14, 23) })
@@ -190,7 +190,7 @@ test('in a day’s list a trainer moves a session, which keeps its hour, deletes
   await expect.poll(() => page.locator('#sessionTittleInput').inputValue()).toBe('Pilates')
 })
 
-test('the late click of a tap does not close the list that the tap has opened', async () => {
+test('The late click of a tap does not close the list that the tap has opened', async () => {
   const { id } = await newClient('Pía')
   await plan(id, 15, 'Correr')
   const page = await openNextMonth(id, 390)

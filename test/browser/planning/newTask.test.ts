@@ -34,7 +34,7 @@ async function repeat(page: Page, weeks: string, ...weekdays: string[]): Promise
   await page.locator('#forWeeksSelect').fill(weeks)
 }
 
-it('on a phone a trainer plans a repeated workout, a varied one, cardio and measurements', async () => {
+it('On a phone a trainer plans a repeated workout, a varied one, cardio and measurements', async () => {
   const clientId = await absentClient('Ana', [owner])
   const page = await open(owner, `/clientes/${clientId}/planificacion`, { own: 'planning' })
 
@@ -92,7 +92,7 @@ it('on a phone a trainer plans a repeated workout, a varied one, cardio and meas
   ])
 })
 
-it('on a computer a trainer plans repeated sessions and a program, and a refusal loses nothing', async () => {
+it('On a computer a trainer plans repeated sessions and a program, and a refusal loses nothing', async () => {
   const clientId = await absentClient('Luis', [owner])
   const weekDays = [1, 2, 3, 4, 5, 6, 7].map((dayNumber) =>
     ({ dayNumber, dayTasks: dayNumber === 3 ? [{ id: 'a', type: 'bodyPhoto', title: 'Foto' }] : [] }))

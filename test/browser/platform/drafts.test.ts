@@ -8,7 +8,7 @@ const { db, owner, newClient, insert, open } = await browserTeam()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 
-test('an unsaved recipe survives a crash of the page, and every way of closing it asks first', async () => {
+test('An unsaved recipe survives a crash of the page, and every way of closing it asks first', async () => {
   const page = await open(owner, '/libreria/recetas', { width: 1280 })
   await page.getByRole('button', { name: /Añadir|Crear|Nueva/ }).first().click()
   const name = (on: Page) => on.locator('#formRecipe #name')
@@ -33,7 +33,7 @@ test('an unsaved recipe survives a crash of the page, and every way of closing i
   await name(again).waitFor({ state: 'detached' })
 })
 
-test('the choice to save a workout in the library too survives a crash of the page', async () => {
+test('The choice to save a workout in the library too survives a crash of the page', async () => {
   const client = await newClient('Eva')
   const workout = { name: 'Pierna', description: '', exercises: [] }
   const waiting = { completed: false, removed: false }
@@ -57,7 +57,7 @@ test('the choice to save a workout in the library too survives a crash of the pa
   await expect.poll(() => db.workouts.count({ name: 'Pierna dura' })).toBe(1)
 })
 
-test('a trainer\'s device stores nothing about his clients', async () => {
+test('A trainer\'s device stores nothing about his clients', async () => {
   const page = await open(owner, '/chat', { width: 1280 })
   await page.waitForTimeout(2500)
   expect(await onDevice(page, 'feeds')).toEqual([])

@@ -11,7 +11,7 @@ const newTrainer = () => testMember(server, 'professional', 'Vera', {
   personalData: { name: 'Vera', surname: 'Gil', phone: '600', subdomain: unique('vera').toLowerCase() },
 })
 
-/** Opens the home page of a trainer with so many archived clients, from "Ana 00" on, and one active client. */
+/** Opens the home page of a trainer with one active client, and with archived ones from "Ana 00" on. */
 async function openHome(width: number, archived = 3, height = 640): Promise<Page> {
   const owner = await newTrainer()
   for (let index = 0; index <= archived; index++) {

@@ -12,12 +12,15 @@ import { memberPassword } from '../../server/support'
 import { press, sees } from '../gestures'
 import { browserTeam, lineFaults, openPage, signIn } from '../support'
 
-/** What people install, and no other test meets: the README's nginx before Korvana. */
+/** Tests Korvana behind nginx with the README's settings, which operators copy and no other test uses. */
 
 const nginx = findNginx()
 const { server, db, client, insert } = await browserTeam({}, { TRUST_PROXY: '1' })
 
-/** As the README has it, but for names, ports, paths and IPv6, and for how nginx was told of HTTP/2 before 1.25.1. */
+/**
+ * Starts nginx with the README's settings, but with other names, ports and paths, without IPv6, and with HTTP/2 turned
+ * on as before nginx 1.25.1.
+ */
 async function startNginx(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-nginx-'))
   const [port, plainPort] = [await freePort(), await freePort()]

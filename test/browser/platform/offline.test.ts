@@ -40,7 +40,7 @@ async function reopen(context: BrowserContext, path: string): Promise<Page> {
   return page
 }
 
-test('a message that was written offline survives a crash of the page, and is sent once', async () => {
+test('A message that was written offline survives a crash of the page, and is sent once', async () => {
   const { line, page, context } = await training('Ana')
   line.cut()
   await page.getByPlaceholder('Escribe aquí...').fill('Llego tarde')
@@ -61,7 +61,7 @@ test('a message that was written offline survives a crash of the page, and is se
   expect(await again.locator('.message', { hasText: 'Llego tarde' }).count()).toBe(1)
 })
 
-test.each(['cut', 'swallow'] as const)('a workout finished offline (%s) shows as done, and is stored', async (how) => {
+test.each(['cut', 'swallow'] as const)('A workout finished offline (%s) shows as done, and is stored', async (how) => {
   const { eventId, line, page, context } = await training(`Lía ${how}`)
   await page.goto('/dashboard-cliente')
   await press(page, 'Pierna')
@@ -82,7 +82,7 @@ test.each(['cut', 'swallow'] as const)('a workout finished offline (%s) shows as
   await again.getByRole('img', { name: 'Completado' }).waitFor()
 })
 
-test('measurements that were entered offline show when the next page opens directly at her progress', async () => {
+test('Measurements that were entered offline show when the next page opens directly at her progress', async () => {
   const { client, line, page, context } = await training('Pía')
   await insert('calEvents', {
     clientId: client.id, type: 'bodyStats', title: 'Métricas', date: midnight(0), completed: false, removed: false,
@@ -109,7 +109,7 @@ test('measurements that were entered offline show when the next page opens direc
     .toMatchObject([{ neck: '36.5' }])
 })
 
-test('an unsent message is neither shown to nor sent by another account, but waits for its owner', async () => {
+test('An unsent message is neither shown to nor sent by another account, but waits for its owner', async () => {
   const { client, line, page, context } = await training('Eva')
   const other = await newClient('Pau', [owner])
   line.cut()
@@ -146,7 +146,7 @@ async function expectDrawn(photo: Locator): Promise<void> {
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
 }
 
-test('a client\'s app opens offline after her first visit, and after later ones with what is new', async () => {
+test('A client\'s app opens offline after her first visit, and after later ones with what is new', async () => {
   const createdAt = midnight(-1)
   const pictureOf = (name: string, type: 'exercisePhoto' | 'recipePhoto') =>
     storePicture(server.services, name, { type, team: owner.id, professionalId: owner.id, createdAt })
@@ -241,7 +241,7 @@ test('a client\'s app opens offline after her first visit, and after later ones 
   })
 })
 
-test('nothing about a client stays on the device after her login, and nothing of a trainer is stored', async () => {
+test('Nothing about a client stays on the device after her login, and nothing of a trainer is stored', async () => {
   const { page, line } = await training('Nora')
   expect(await feedsOf(page)).toContain('Sentadilla')
   // Her login has ended by the next opening, and the server says so before the device has told whose it was.
@@ -278,7 +278,7 @@ const wholeVersions = (page: Page) => page.evaluate(async () => {
   return Promise.all(names.map(async (name) => !!await (await caches.open(name)).match('/dashboard-cliente')))
 })
 
-/** Turns the device's version into an older one, which was last the newest so many days ago. */
+/** Makes the device's version an older one, which was last known to be the newest `days` days ago. */
 const makeOlder = (page: Page, days: number) => page.evaluate(async (since) => {
   const name = (await caches.keys()).findLast((each) => each.startsWith('version'))!
   const version = await caches.open(name)
@@ -289,7 +289,7 @@ const makeOlder = (page: Page, days: number) => page.evaluate(async (since) => {
   await version.put('/dashboard-cliente', new Response(text, { headers }))
 }, days)
 
-test('an update shows at the next opening, at once after a week, and while the page is hidden', async () => {
+test('An update shows at the next opening, at once after a week, and while the page is hidden', async () => {
   const { line, page } = await training('Inés')
   const isOlder = () => page.evaluate(() => 'older' in document.documentElement.dataset)
   const openAgain = async () => {

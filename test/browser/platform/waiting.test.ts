@@ -49,7 +49,7 @@ const loginIsAhead = (page: Page) => expect.poll(() => page.evaluate(() => {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test.each(['cut', 'swallow'] as const)('a client can go on after saving an activity offline (%s)', async (how) => {
+test.each(['cut', 'swallow'] as const)('A client can go on after saving an activity offline (%s)', async (how) => {
   const { client, line, page } = await onLine(`Ana ${how}`, '/dashboard-cliente')
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Pádel')
@@ -83,7 +83,7 @@ test.each(['cut', 'swallow'] as const)('a client can go on after saving an activ
   await expect.poll(() => onDevice(again, 'drafts')).toEqual([])
 })
 
-test('offline a client can open the activity that she has just recorded, and delete it', async () => {
+test('Offline a client can open the activity that she has just recorded, and delete it', async () => {
   const { client, line, page } = await onLine('Mía', '/dashboard-cliente')
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Yoga')
@@ -108,7 +108,7 @@ test('offline a client can open the activity that she has just recorded, and del
   await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Yoga', removed: true }])
 })
 
-test('a form that is answered offline is not asked for again', async () => {
+test('A form that is answered offline is not asked for again', async () => {
   const { client, line, page } = await onLine('Ada', '/dashboard-cliente')
   const questions = [{ question: '¿Duermes bien?' }]
   await owner.call('sendInitialForm', client.id, { name: 'Descanso', questions })
@@ -129,7 +129,7 @@ test('a form that is answered offline is not asked for again', async () => {
   await news.waitFor({ state: 'detached' })
 })
 
-test('on a device that can store nothing the app works, and does not say that changes are safe', async () => {
+test('On a device that can store nothing the app works, and does not say that changes are safe', async () => {
   const client = await newClient('Noa', [owner])
   const line = await startLine(Number(new URL(server.address).port))
   const expected = /ERR_|fetch|CLOS|database has failed/
@@ -175,7 +175,7 @@ const photosOf = async ({ id }: { id: string }) => (await db.clients.get(id))!.e
 test.each([
   ['at the next opening', false],
   ['from a tab that has stayed open', true],
-])('progress photos taken offline show at once, and arrive %s, once', async (_, staysOpen) => {
+])('Progress photos taken offline show at once, and arrive %s, once', async (_, staysOpen) => {
   const { client, line, page } = await onLine('Noa', '/fotos-progreso')
   const other = staysOpen && await reopen(page, '/fotos-progreso')
   await page.bringToFront()
@@ -204,7 +204,7 @@ test.each([
   expect(await db.Images.count({ 'meta.clientId': client.id })).toBe(1)
 })
 
-test('a change that may have crashed two tabs is not sent by the third, but at the next opening', async () => {
+test('A change that may have crashed two tabs is not sent by the third, but at the next opening', async () => {
   const { client, line, page } = await onLine('Zoe', '/dashboard-cliente')
   const others = [await reopen(page, '/opciones-cliente'), await reopen(page, '/opciones-cliente')]
   await page.bringToFront()
@@ -225,7 +225,7 @@ test('a change that may have crashed two tabs is not sent by the third, but at t
   await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
 })
 
-test('photos that are saved on a slow connection arrive, even if the page is closed at once', async () => {
+test('Photos that are saved on a slow connection arrive, even if the page is closed at once', async () => {
   const { client, page } = await onLine('Gil', '/agregar-fotos')
   await page.route('**/files/uploads/*', () => {})
   await choose(page, 'Front', photo)
@@ -236,7 +236,7 @@ test('photos that are saved on a slow connection arrive, even if the page is clo
   await expect.poll(() => photosOf(client)).toMatchObject([{ front: expect.any(String) }])
 })
 
-test('a photo that has waited for the connection in an open form arrives without a message', async () => {
+test('A photo that has waited for the connection in an open form arrives without a message', async () => {
   const { line, page } = await onLine('Eva', '/fotos-progreso')
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
   await page.locator('#savePhotos').waitFor()
@@ -248,7 +248,7 @@ test('a photo that has waited for the connection in an open form arrives without
   expect(await page.getByRole('progressbar').count()).toBe(0)
 })
 
-test('a photo for which the server has no room waits until there is some, and its owner is told once', async () => {
+test('A photo for which the server has no room waits until there is some, and its owner is told once', async () => {
   const { client, page } = await onLine('Ona', '/agregar-fotos')
   await page.clock.install()
   let tries = 0
@@ -275,7 +275,7 @@ test('a photo for which the server has no room waits until there is some, and it
   expect(await photosOf(client)).toMatchObject([{ front: expect.any(String) }])
 })
 
-test('a saved change is reported as saved, even if photos of another one are still uploading', async () => {
+test('A saved change is reported as saved, even if photos of another one are still uploading', async () => {
   const { page } = await onLine('Iris', '/agregar-fotos')
   await page.route('**/files/uploads/*', () => {})
   await choose(page, 'Front', photo)
@@ -291,7 +291,7 @@ test('a saved change is reported as saved, even if photos of another one are sti
   await page.getByText('1 cambio por enviar').waitFor()
 })
 
-test('a workout that could not be saved does not show the progress bar of its photo again', async () => {
+test('A workout that could not be saved does not show the progress bar of its photo again', async () => {
   const { client, line, page } = await onLine('Ian', '/dashboard-cliente')
   await train(page, client.id)
   const comments = page.getByLabel('Comentarios y notas')
@@ -306,7 +306,7 @@ test('a workout that could not be saved does not show the progress bar of its ph
   expect(await page.getByRole('progressbar').count()).toBe(0)
 })
 
-test('an interrupted upload continues at the chunk where it stopped, even in two tabs at once', async () => {
+test('An interrupted upload continues at the chunk where it stopped, even in two tabs at once', async () => {
   const { client, line, page } = await onLine('Sol', '/fotos-progreso')
   const blocks = Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => (index % 250 ? index % 251 : 249)))
   const large = Buffer.concat([pixel.subarray(0, -2), blocks, pixel.subarray(-2)])
@@ -333,7 +333,7 @@ test('an interrupted upload continues at the chunk where it stopped, even in two
   expect(stored.equals(large)).toBe(true)
 })
 
-test('a new profile photo is safe once it is saved, and others see the old one until it has arrived', async () => {
+test('A new profile photo is safe once it is saved, and others see the old one until it has arrived', async () => {
   const { line, page } = await onLine('Luz', '/opciones-cliente')
   const own = page.getByRole('link', { name: /Luz/i })
   const trainer = await openAs(owner, { address: server.address, path: '/clientes', width: 1280 })
@@ -389,7 +389,7 @@ test.each([
     trainer?.personalData.images?.logoId],
   ['landingPhoto', '/landing-personalizacion', '#currentUpload1', (trainer?: Professional) =>
     trainer?.landingInfo?.transformations?.transformation1],
-] as const)('a %s shows at once offline, and arrives at the next opening', async (type, path, input, named) => {
+] as const)('A %s shows at once offline, and arrives at the next opening', async (type, path, input, named) => {
   const line = await startLine(Number(new URL(server.address).port))
   const page = await openAs(owner, { address: `http://localhost:${line.port}`, path, expected: lineFaults })
   if (path.startsWith('/landing')) await press(page, 'Personalizar página')
@@ -407,7 +407,7 @@ test.each([
   await expect.poll(saved).toMatchObject({ size: photo.length, meta: { type } })
 })
 
-test('a client who signs out, also by a link, is asked about unsent photos first, and then loses them', async () => {
+test('A client who signs out, also by a link, is asked about unsent photos first, and then loses them', async () => {
   const { page } = await onLine('Mar', '/agregar-fotos')
   const left = async () => (await onDevice(page, 'files')).length
   await page.route('**/files/uploads/*', () => {})
@@ -430,7 +430,7 @@ test('a client who signs out, also by a link, is asked about unsent photos first
   expect(await page.getByText('por enviar').count()).toBe(0)
 })
 
-test('photos that were lost by a sign-out leave no empty set for the trainer', async () => {
+test('Photos that were lost by a sign-out leave no empty set for the trainer', async () => {
   const { client, line, page } = await onLine('Iris', '/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
   await loginIsAhead(page)
@@ -455,7 +455,7 @@ test('photos that were lost by a sign-out leave no empty set for the trainer', a
   expect([await photosOf(client), await onDevice(page, 'calls')]).toEqual([[], []])
 })
 
-test('an offline sign-out leaves nothing to sign in with, and ends the login once there is a connection', async () => {
+test('An offline sign-out leaves nothing to sign in with, and ends the login once there is a connection', async () => {
   const { client, line, page } = await onLine('Olga', '/opciones-cliente')
   await page.getByRole('button', { name: 'Cerrar sesión' }).waitFor()
   await loginIsAhead(page)
@@ -473,7 +473,7 @@ test('an offline sign-out leaves nothing to sign in with, and ends the login onc
   await expect.poll(stored).not.toContain('hash')
 })
 
-test('an unsent photo survives the end of its login, and another user of the device, and is sent later', async () => {
+test('An unsent photo survives the end of its login, and another user of the device, and is sent later', async () => {
   const { client, line, page } = await onLine('Gala', '/fotos-progreso')
   const other = await newClient('Pau', [owner])
   await page.getByRole('link', { name: 'Añadir fotos' }).click()
@@ -501,7 +501,7 @@ const tooLong = 'a'.repeat(10_001)
 test.each([
   ['an empty field', ''],
   ['the message still in its field', tooLong],
-])('a message that is refused after its page has crashed with %s is restored once', async (_, left) => {
+])('A message that is refused after its page has crashed with %s is restored once', async (_, left) => {
   const { line, page } = await onLine('Eva', '/chat')
   const field = (on: Page) => on.getByPlaceholder('Escribe aquí...')
   await field(page).waitFor()
@@ -518,7 +518,7 @@ test.each([
   expect(await field(again).inputValue()).toHaveLength(tooLong.length)
 })
 
-test('signing out offline clears the device at once, and sends pending calls before the login ends', async () => {
+test('Signing out offline clears the device at once, and sends pending calls before the login ends', async () => {
   const { client, line, page } = await onLine('Lía', '/chat')
   await page.getByPlaceholder('Escribe aquí...').waitFor()
   await page.goto('/opciones-cliente')
@@ -553,7 +553,7 @@ test('signing out offline clears the device at once, and sends pending calls bef
   await again.getByLabel('Contraseña', { exact: true }).waitFor()
 })
 
-test('archiving a paying client is refused offline, and does not block the page if the connection breaks', async () => {
+test('Archiving a paying client is refused offline, and does not block the page if the connection breaks', async () => {
   const subscriptionData = { status: 'active', stripeSubscription: 'sub_1', current_period_end: now() }
   await newClient('Pía', [owner], { subscriptionData })
   const expected = /pagos|conexión|ERR_|fetch|WebSocket/
@@ -577,7 +577,7 @@ test('archiving a paying client is refused offline, and does not block the page 
   await page.getByText(notSetUp).waitFor()
 })
 
-test('a workout that cannot be opened offline shows a message, and does not open by itself later', async () => {
+test('A workout that cannot be opened offline shows a message, and does not open by itself later', async () => {
   const whose = { owner: owner.id, ownerName: 'Laura Gil', team: owner.id, public: false, removed: false }
   await insert('workouts', { ...whose, name: 'Base', description: '', exercises: [], createdAt: now() })
   const { line, page } = await openOnLine(owner, { path: '/libreria/workouts', expected: lineFaults })
@@ -600,7 +600,7 @@ test('a workout that cannot be opened offline shows a message, and does not open
 test.each([
   { what: 'ejercicios', path: '/libreria/ejercicios', list: '#exercisesGrid', presses: [] },
   { what: 'alimentos', path: '/libreria/nutricion', list: '#foodList', presses: ['+ Crear nuevo', 'Añadir alimentos'] },
-])('a new search for $what shows that it is loading, and not the result of the one before', async (library) => {
+])('A new search for $what shows that it is loading, and not the result of the one before', async (library) => {
   const { line, page } = await openOnLine(owner, { path: library.path, expected: lineFaults })
   for (const name of library.presses) await press(page, name)
   const search = page.getByPlaceholder(`Busca ${library.what} por nombre`)
@@ -618,7 +618,7 @@ test.each([
   await list.getByText('Sin conexión').waitFor()
 })
 
-test('a new email address that waits for the connection can be neither cancelled nor corrected', async () => {
+test('A new email address that waits for the connection can be neither cancelled nor corrected', async () => {
   const { client, line, page } = await onLine('Zoe', '/opciones-cliente')
   await page.getByRole('link', { name: /Zoe/i }).click()
   await page.getByLabel('Sección').selectOption('Cuenta y contraseña')
@@ -646,7 +646,7 @@ test('a new email address that waits for the connection can be neither cancelled
   await expect.poll(() => sent.evaluate((form) => form.contains(document.activeElement))).toBe(true)
 })
 
-test('a slow connection shows that the next screen is loading, and a dead one that the page cannot open', async () => {
+test('A slow connection shows that the next screen is loading, and a dead one that the page cannot open', async () => {
   const page = await open(owner, '/clientes', { width: 1280, expected: /ERR_FAILED/, moving: true })
   let arrive = () => {}
   const arrival = new Promise<void>((resolve) => (arrive = resolve))

@@ -12,13 +12,13 @@ async function kilobytes(page: Page): Promise<number> {
       .reduce((sum, { encodedBodySize }) => sum + encodedBodySize / 1000, 0))
 }
 
-test('the login page takes at most 150 kB of script and style', async () => {
+test('The login page takes at most 150 kB of script and style', async () => {
   const page = await openPage({ path: '/login' })
   await page.locator('input[type=password]').waitFor()
   expect(await kilobytes(page)).toBeLessThan(150)
 })
 
-test('a client\'s first visit takes at most 200 kB, including the preloaded files for training', async () => {
+test('A client\'s first visit takes at most 200 kB, including the preloaded files for training', async () => {
   const page = await openAs({ email: 'marta@cliente.example' }, { kept: true })
   await page.locator('.entry').first().waitFor()
   await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /\/training-/.test(name)))

@@ -63,7 +63,7 @@ async function lineOf(page: Page) {
   }
 }
 
-test('letters twice as large leave room to type a set, and push nothing out of the screen', async () => {
+test('Letters twice as large leave room to type a set, and push nothing out of the screen', async () => {
   const client = await newClient('Lía')
   await plan(client.id, 0, 'Fuerza')
   const page = await open(client, '/dashboard-cliente', { width: 360, moving: true, own: 'large letters' })
@@ -74,7 +74,7 @@ test('letters twice as large leave room to type a set, and push nothing out of t
   expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0)
 })
 
-test('no set is lost to a reload, to a connection cut while training, or to one cut during the save', async () => {
+test('No set is lost to a reload, to a connection cut while training, or to one cut during the save', async () => {
   const client = await newClient('Ana')
   const [eventId, laterId] = [await plan(client.id, 0, 'Pierna'), await plan(client.id, 7, 'Torso')]
   const page = await open(client, '/', { expected: lineFaults })
@@ -172,7 +172,7 @@ test('no set is lost to a reload, to a connection cut while training, or to one 
   expect(await db.recentTasks.count({ clientId: client.id })).toBe(2)
 })
 
-test('the rating of a workout survives a reload for the camera, and going back to the exercises', async () => {
+test('The rating of a workout survives a reload for the camera, and going back to the exercises', async () => {
   const client = await newClient('Noa')
   await plan(client.id, 0, 'Fuerza')
   const page = await open(client, '/dashboard-cliente')
@@ -211,7 +211,7 @@ test('the rating of a workout survives a reload for the camera, and going back t
   }
 })
 
-test('a photo that cannot be used does not hold back the workout', async () => {
+test('A photo that cannot be used does not hold back the workout', async () => {
   const client = await newClient('Lola')
   await plan(client.id, 0, 'Fuerza')
   const page = await open(client, '/dashboard-cliente')
@@ -228,7 +228,7 @@ test('a photo that cannot be used does not hold back the workout', async () => {
   expect(await keptCopies(page)).toEqual([])
 })
 
-test('a client starts a workout again, corrects one that was finished elsewhere, and sees its history', async () => {
+test('A client starts a workout again, corrects one that was finished elsewhere, and sees its history', async () => {
   const client = await newClient('Bea')
   const eventId = await plan(client.id, -1, 'Pierna')
   await plan(client.id, 0, 'Torso')
@@ -308,7 +308,7 @@ test('a client starts a workout again, corrects one that was finished elsewhere,
   expect(await flawsOf(page)).toEqual([])
 })
 
-test('results that were logged on two devices are merged, also if one of them was opened from the agenda', async () => {
+test('Results that were logged on two devices are merged, also if one of them was opened from the agenda', async () => {
   const client = await newClient('Iria')
   const eventId = await plan(client.id, 0, 'Pierna')
   const phone = await open(client, '/dashboard-cliente')
@@ -363,7 +363,7 @@ test('results that were logged on two devices are merged, also if one of them wa
   expect(await keptCopies(phone)).toEqual([])
 })
 
-test('two tabs of a browser log one workout, and neither undoes what the other has written', async () => {
+test('Two tabs of a browser log one workout, and neither undoes what the other has written', async () => {
   const client = await newClient('Cloe')
   const eventId = await plan(client.id, 0, 'Pierna')
   const first = await open(client, '/dashboard-cliente')
@@ -392,7 +392,7 @@ test('two tabs of a browser log one workout, and neither undoes what the other h
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { exercises: [{}, { result }, {}, {}, {}] } })
 })
 
-test('a workout that the trainer changes, moves and deletes while it is being done can still be finished', async () => {
+test('A workout that the trainer changes, moves and deletes while it is being done can still be finished', async () => {
   const client = await newClient('Dora')
   const eventId = await plan(client.id, 0, 'Pierna')
   const page = await open(client, '/dashboard-cliente')

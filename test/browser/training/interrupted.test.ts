@@ -38,7 +38,7 @@ async function training(name: string) {
   return { client, eventId, line, page }
 }
 
-test('a trainer\'s correction shows at once during a workout, and logged sets stay with their exercise', async () => {
+test('A trainer\'s correction shows at once during a workout, and logged sets stay with their exercise', async () => {
   const { client, eventId, page } = await training('Ana')
   const corrected = { ...squat, target: '60 kg, cuidado con la rodilla' }
   await owner.call('updateEventToClient', { workout: workout(plank, corrected) }, eventId)
@@ -64,7 +64,7 @@ test('a trainer\'s correction shows at once during a workout, and logged sets st
   })
 })
 
-test('an app that is opened again after a crash continues at the same set', async () => {
+test('An app that is opened again after a crash continues at the same set', async () => {
   const { page } = await training('Eva')
   await keptDraft(page, '"12"')
   await crash(page)
@@ -82,7 +82,7 @@ test('an app that is opened again after a crash continues at the same set', asyn
   expect(await reached.inputValue()).toBe('12')
 })
 
-test('a workout saved offline is done for the client, and keeps results of other devices when it is sent', async () => {
+test('A workout saved offline is done for the client, and keeps results of other devices when it is sent', async () => {
   const { client, eventId, line, page } = await training('Sol')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Añadir foto').setInputFiles('server/demo/pictures/marta.jpg')

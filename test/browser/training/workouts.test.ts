@@ -28,7 +28,7 @@ async function choose(page: Page, workout: string, action: string): Promise<void
   await page.getByRole('menuitem', { name: action }).click()
 }
 
-it('a trainer writes a workout with the mouse, and finds it first in his library', async () => {
+it('A trainer writes a workout with the mouse, and finds it first in his library', async () => {
   await insert('workouts', { ...authored(owner), name: 'Antiguo', exercises: [] })
   const page = await open(owner, '/libreria/workouts', { width: 1280, height: 1100 })
   await button(page, 'Añadir workout').click()
@@ -89,14 +89,14 @@ it('a trainer writes a workout with the mouse, and finds it first in his library
   expect(await page.locator('.grid-link').allTextContents()).toEqual(['Pierna', 'Antiguo'])
 })
 
-it('on a computer, where the picker stays open, two quick presses add an exercise twice', async () => {
+it('On a computer, where the picker stays open, two quick presses add an exercise twice', async () => {
   const page = await open(owner, '/libreria/workouts', { width: 1280 })
   await button(page, 'Añadir workout').click()
   await button(page, 'Añadir Remo').dblclick()
   await expect.poll(() => names(page)).toEqual(['Remo', 'Remo'])
 })
 
-it('a trainer writes a workout by the keyboard, and quick presses on an arrow move the same row', async () => {
+it('A trainer writes a workout by the keyboard, and quick presses on an arrow move the same row', async () => {
   const page = await open(owner, '/libreria/workouts', { width: 1366, height: 650 })
   await button(page, 'Añadir workout').click()
   const card = (await page.locator('#exercisesGrid li').first().boundingBox())!
@@ -147,7 +147,7 @@ it('a trainer writes a workout by the keyboard, and quick presses on an arrow mo
   await button(page, 'Añadir Dominada con toalla').waitFor()
 })
 
-it('on a slow connection all exercises that are entered by name are added, in their order', async () => {
+it('On a slow connection all exercises that are entered by name are added, in their order', async () => {
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`
   const page = await openAs(owner, { address, path: '/libreria/workouts', width: 1280 })
@@ -195,7 +195,7 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
   expect(await page.getByText('Espalda - copia').count()).toBe(0)
 })
 
-it('on a phone a moved row stays visible, and one that is dragged over the buttons goes to the end', async () => {
+it('On a phone a moved row stays visible, and one that is dragged over the buttons goes to the end', async () => {
   const id = await insert('workouts', { ...authored(owner), name: 'Largo', exercises: [...'ABCDEFG'].map(simple) })
   const page = await open(owner, '/libreria/workouts')
   await page.locator(`[data-row-id="${id}"] .grid-link`).click()
@@ -254,7 +254,7 @@ it("by its address a trainer edits his own workout, reads a colleague's, and doe
   await page.waitForURL('/libreria/workouts')
 })
 
-it('the page of a workout asks before a link, "Cancelar" or Back loses what was written', async () => {
+it('The page of a workout asks before a link, "Cancelar" or Back loses what was written', async () => {
   const page = await open(owner, '/libreria/workouts/new', { width: 1280 })
   await page.locator('#nameWorkout').fill('A medias')
   await page.getByRole('link', { name: 'Clientes' }).first().click()
@@ -308,7 +308,7 @@ it('Back and Forward wait while a workout is saved slowly, and ask nothing that 
   await page.waitForURL('/libreria/workouts')
 })
 
-it('a trainer changes a weekly workout from one date on, and what the client has done stays', async () => {
+it('A trainer changes a weekly workout from one date on, and what the client has done stays', async () => {
   await insert('workouts', { ...authored(owner), name: 'Ocupado', exercises: [] })
   const page = await open(owner, `/clientes/${client.id}/planificacion`, { width: 1280, height: 1000 })
   await page.locator('#newEventClient').click()

@@ -41,7 +41,7 @@ async function trainer() {
 const day = 24 * 60 * 60_000
 const stopClock = (at = performance.now()) => vi.spyOn(performance, 'now').mockReturnValue(at)
 
-/** Calls `call` so many times at once. Returns how often each outcome occurred: "done", or the reason of a refusal. */
+/** Makes `times` calls at once. Returns how often each outcome occurred: "done", or the reason of a refusal. */
 async function outcomes(times: number, call: (index: number) => Promise<unknown>): Promise<Record<string, number>> {
   const counts: Record<string, number> = {}
   await Promise.all(Array.from({ length: times }, async (_, index) => {

@@ -10,7 +10,7 @@ import { goOn, Requester } from '@/server/platform/limits/work'
 import { brought } from '../../later'
 import { megabytesIn, noise } from '../load'
 
-describe.skipIf(process.env.TEST_DATABASE_URL)('the embedded database', () => {
+describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
   const root = mkdtempSync(join(tmpdir(), 'korvana embedded-'))
   afterAll(() => rmSync(root, { recursive: true, force: true }))
 

@@ -42,7 +42,7 @@ const product = { name: 'Nuevo', description: '', price: '25', visibleAllClients
 const event = { title: 'Nuevo', details: '', date: longAgo, duration: -1, visibilityPublic: true }
 const foreign = { owner: 'me', team: 'me', ownerName: 'me', public: true, professionalId: 'me', hacked: 1 }
 
-describe('documents of a team', () => {
+describe('Documents of a team', () => {
   const everybody: Who[] = ['owner', 'collaborator', 'stranger']
   const team: Who[] = ['owner', 'collaborator']
   const author: Who[] = ['owner']
@@ -144,7 +144,7 @@ describe('documents of a team', () => {
   })
 })
 
-describe('a record that is saved as a whole does not overwrite newer changes without a question', () => {
+describe('A record that is saved as a whole does not overwrite newer changes without a question', () => {
   const mine = { owner: owner.id, team: owner.id, public: false, removed: false, updatedAt: longAgo }
   const empty = { ...workout, exercises: [] }
   const planned = async () =>
@@ -179,7 +179,7 @@ describe('a record that is saved as a whole does not overwrite newer changes wit
   })
 })
 
-describe('a form that sends its initial values does not undo what another screen has saved meanwhile', () => {
+describe('A form that sends its initial values does not undo what another screen has saved meanwhile', () => {
   const shown = { name: 'Base', description: 'Antes' }
   const recipe = { ...shown, tags: [], url: false, images: false }
   const sold = { ...shown, price: '25', visibleAllClients: 'false' }

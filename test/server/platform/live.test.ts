@@ -79,7 +79,7 @@ const open = (name: string, ...args: unknown[]) =>
   })
 const clients = () => page.cache.collection('clients')
 
-describe('selectors', () => {
+describe('Selectors', () => {
   const selectors: Record<string, Selector<Client>> = {
     'an equal value': { imgId: 'a' },
     'a flag': { 'subscriptionData.archived': true },
@@ -120,7 +120,7 @@ describe('selectors', () => {
   })
 })
 
-describe('publications', () => {
+describe('Publications', () => {
   it('send the fields of all of them, and remove those of one that is closed', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
@@ -300,7 +300,7 @@ describe('publications', () => {
   })
 })
 
-describe('calls', () => {
+describe('Calls', () => {
   it('lose no change when many add to the same list at the same moment', async () => {
     const { _id } = await server.services.db.clients.insert(client(unique('team')))
     const others = [testPage(server), testPage(server), testPage(server)]

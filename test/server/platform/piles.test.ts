@@ -19,7 +19,7 @@ const morning = new Date(new Date().toISOString().replace(/T.*/, 'T06:30:00.000Z
 const justBefore = new Date(morning.getTime() - 60_000)
 const today = new Date(morning.getTime() - 7.5 * 3_600_000).toISOString()
 
-/** Stores so many copies of the document. */
+/** Stores `count` copies of the document. */
 async function pile(collection: ServerCollection, document: object, count: number): Promise<void> {
   await database.query(
     `INSERT INTO "${collection}" (id, version, doc)

@@ -12,7 +12,7 @@ import type { Server } from '@/server/server'
 import { testPage, testServer, unique } from '../support'
 
 /** Only on a database server: the embedded database can be used by one process only. */
-describe.runIf(process.env.TEST_DATABASE_URL)('two servers on one database', () => {
+describe.runIf(process.env.TEST_DATABASE_URL)('Two servers on one database', () => {
   let servers: Server[]
   beforeAll(async () => {
     servers = await Promise.all([testServer(), testServer()])

@@ -37,7 +37,7 @@ async function watch(at: { address: string }, id: string, ...names: string[]) {
   return { ...page, received, settled, shown: () => page.cache.collection('clients').get(id)! }
 }
 
-describe('a changed document', () => {
+describe('A changed document', () => {
   it('is sent as its changes only, and each subscription gets those of its own fields', async () => {
     const { _id } = await largeClient(server, 100_000)
     const [both, named] = await Promise.all([watch(server, _id, 'whole', 'name'), watch(server, _id, 'name')])
@@ -80,7 +80,7 @@ describe('a changed document', () => {
   })
 })
 
-describe.runIf(process.env.TEST_DATABASE_URL)('through another process', () => {
+describe.runIf(process.env.TEST_DATABASE_URL)('Through another process', () => {
   let other: TestServer
   beforeAll(async () => void (other = await startTestServer({ declarations })))
   afterAll(() => other.close())
@@ -130,7 +130,7 @@ it('Long messages to a page are compressed and keep their order, and the page se
   expect(bytes).toBeLessThan(notes.length / 10)
 })
 
-describe('a slow connection', () => {
+describe('A slow connection', () => {
   let impatient: TestServer
   beforeAll(async () => void (impatient = await startTestServer({ declarations, heartbeat: 1500 })))
   afterAll(() => impatient.close())

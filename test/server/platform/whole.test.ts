@@ -91,7 +91,7 @@ function afterNextCommit(act: () => Promise<void>): void {
   })
 }
 
-describe('a method', () => {
+describe('A method', () => {
   it('that fails leaves nothing behind, even of writes at the same moment, and notifies nobody', async () => {
     const [one, two] = [await counter(), await counter()]
     const heard = told(one)
@@ -410,7 +410,7 @@ it.skipIf(isShared).each<[string, (id: string) => Promise<unknown>]>([
   expect(before).toBeLessThan(500)
 })
 
-describe('a lock', () => {
+describe('A lock', () => {
   it('lets only one of two calls take the last place', async () => {
     const team = unique('team')
     const take: Work = async (context) => {
@@ -444,7 +444,7 @@ describe('a lock', () => {
   })
 })
 
-describe('a call whose answer was lost', () => {
+describe('A call whose answer was lost', () => {
   let own = ''
   const cut = () => page.sockets().at(-1)!.terminate()
 

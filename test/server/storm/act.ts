@@ -38,7 +38,7 @@ export const place = <Thing extends object = never>(
 export interface Deed {
   name: keyof Methods
   args: readonly unknown[]
-  /** Where the mark of the call is found afterwards, in `times` things. */
+  /** Finds the things that contain the mark of the call afterwards. `times` is their number. */
   in?: Place
   times?: number
   /** A name for what it writes. A later call from the same device with this name replaces it. */

@@ -129,7 +129,7 @@ it('While connections, servers and the database fail, nothing is lost, doubled o
     const trainers = people.filter(({ part }) => part !== 'client')
     let count = 0
     return { luck, press() {
-      // A person who sees so many pending calls waits, too.
+      // With more pending calls than this, a person would wait, too.
       if (device.waiting.size > 30) return
       const page = device.page()
       const [act, { does, refusals }] = oneOf(own)!

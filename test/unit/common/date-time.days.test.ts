@@ -5,7 +5,7 @@ afterEach(() => { vi.useRealTimers() })
 
 const friday = new Date(2021, 2, 5, 18, 30)
 
-describe('dates', () => {
+describe('Dates', () => {
   it.each([
     ['formatDate3', '05/03/2021'],
     ['formatDate4', '05/03'],

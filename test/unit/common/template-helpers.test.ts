@@ -16,7 +16,7 @@ it('`sum` adds numbers and joins texts', () => {
   expect([logic.sum(1, 2), logic.sum('1', 2)]).toEqual([3, '12'])
 })
 
-describe('the colour', () => {
+describe('The colour', () => {
   const [red, orange, green] = ['#e86666', '#f79740', '#8DD99B']
 
   it.each([

@@ -3,7 +3,7 @@ import { agendaDays, todayBegins } from '@/client/korvanaViews/loggedIn/client/p
 import type { CalEvent } from '@/collections/calEvents'
 import type { LiveSession } from '@/collections/sessions'
 
-/** Returns a task for a day of March, dated at midnight in a zone that is so many hours east of this device. */
+/** Returns a task for a day of March, dated at midnight in a zone that is `hoursEast` hours east of this device. */
 function planned(_id: string, day: number, hoursEast = 0): CalEvent {
   const date = new Date(2030, 2, day, -hoursEast).toISOString()
   return { _id, date, type: 'bodyStats', clientId: '', title: '', completed: false, removed: false, createdAt: date }

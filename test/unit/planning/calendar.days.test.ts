@@ -4,7 +4,7 @@ import {
 } from '@/client/korvanaViews/common/calendar/calendar'
 import { hyphenated, shortened } from '@/client/korvanaViews/common/calendar/hyphens'
 
-describe('weekly repetition', () => {
+describe('Weekly repetition', () => {
   const [SUNDAY, MONDAY, FRIDAY, SATURDAY] = [0, 1, 5, 6]
   const marked = (...days: number[]) => {
     const list: boolean[] = []
@@ -34,7 +34,7 @@ describe('weekly repetition', () => {
   })
 })
 
-describe('an event in a client\'s calendar', () => {
+describe('An event in a client\'s calendar', () => {
   const event = { _id: 'e1', title: 'Piernas', date: new Date(2021, 2, 5).toISOString() }
 
   it.each([-9, -1, 1, 7])('is on its day even if it was dated at a midnight %i hours away', (hours) => {
@@ -70,7 +70,7 @@ describe('an event in a client\'s calendar', () => {
   })
 })
 
-describe('an event in the trainer\'s agenda', () => {
+describe('An event in the trainer\'s agenda', () => {
   const start = new Date(2021, 2, 5, 23, 30)
   const record = { _id: 'r1', title: 'Reunión', date: start.toISOString(), duration: 45 }
   const timed = { start, end: new Date(2021, 2, 6, 0, 15), allDay: false, title: 'Reunión', eventoID: 'r1' }

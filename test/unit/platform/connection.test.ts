@@ -48,7 +48,7 @@ it('After a connection that was lost during the sign-in, the next one is kept', 
     heard.close!({ data: '' })
     for (const before = open.mock.calls.length; open.mock.calls.length === before;) vi.advanceTimersByTime(100)
   }
-  // After so many failures, the pauses between two attempts do not grow any more.
+  // After six failures, the pauses between two attempts do not grow any more.
   for (let failures = 0; failures < 6; failures++) closeUntilNext()
   heard.open!({ data: '' })
   vi.spyOn(Math, 'random').mockReturnValueOnce(1).mockReturnValue(0)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { pictureProblem } from '@/server/platform/files/pixels'
 
-/** Writes numbers with so many bytes each. The highest byte comes first, and in `low` last. */
+/** Writes each number with `length` bytes, the highest byte first. `low` writes the lowest first. */
 const high = (length: number, ...values: number[]) => Buffer.concat(values.map((value) => {
   const bytes = Buffer.alloc(length)
   bytes.writeUIntBE(value, 0, length)

@@ -13,7 +13,7 @@ const party = (name: string, address: string): Party => ({ name, address })
 const many = (count: number, addressOf: (place: number) => string) =>
   Array.from({ length: count }, (_, place) => party(`greedy${place}`, addressOf(place)))
 
-/** Uses the thread for so many milliseconds. */
+/** Uses the thread for `time` milliseconds. */
 function work(who: Party, time: number): void {
   clock += time
   use(who, time)
@@ -24,7 +24,7 @@ const ask = (turns: Turns, who: Party, time: number, done: () => void) => turns.
   done()
 })
 
-/** Lets each of them run so many queries at a time, without end. */
+/** Lets each of `greedy` run `atOnce` queries at a time, without end. */
 function askOn(turns: Turns, greedy: Party[], time: number, atOnce = 1): void {
   const again = (who: Party) => ask(turns, who, time, () => again(who))
   for (const who of greedy) for (let count = 0; count < atOnce; count++) again(who)

@@ -26,7 +26,7 @@ const read = (text: string): Row[] =>
   text.split(' ').map((word) => ({ ...rowOf(itemOf(word.replace('*', ''))), isSelected: word.endsWith('*') }))
 const written = (rows: Row[]) => rows.map(({ item, isSelected }) => wordOf(item) + (isSelected ? '*' : '')).join(' ')
 
-describe('the items of a workout', () => {
+describe('The items of a workout', () => {
   const firstToEnd = (rows: Row[]) => moved(rows, 0, rows.length - 1)
   const operations = { grouped, split, withoutSelected, firstToEnd }
 

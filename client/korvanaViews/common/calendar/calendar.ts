@@ -135,7 +135,7 @@ export function getArrayDatesRepetition(
     if (offset > 0) daysAfterStart.push(offset)
     for (let week = 1; week < Number(weeks); week++) daysAfterStart.push(offset + week * 7 * Number(every))
   })
-  // With an interval of 0 weeks the start is in the list twice.
+  // With an interval of 0 weeks, the start would be in the list twice.
   if (daysAfterStart[1] === 0) daysAfterStart.shift()
   return daysAfterStart.map((days) => first.add(days, 'day').toISOString())
 }

@@ -1,7 +1,7 @@
 /** How the tags of a filter combine: all of them, or any. */
 export type Combination = 'and' | 'or'
 
-/** Returns the active filters as a note for an empty list: an old one may hide what somebody looks for. */
+/** Returns the active filters as a note for an empty list: a forgotten one may hide what somebody looks for. */
 export const filterNote = (chosen: readonly string[]): string | undefined =>
   (chosen.length ? `Filtros activos: ${chosen.join(', ')}` : undefined)
 

@@ -24,7 +24,7 @@ export function expectNoList(path: string): void {
   if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
 }
 
-/** Those of the growing lists that the fields include. */
+/** Returns the growing lists that `fields` include, or all of them without `fields`. */
 export const grownLists = (collection: ServerCollection, fields?: Fields): string[] =>
   listsOf(collection).filter((list) => !fields || fields.some((shown) => {
     const path = typeof shown === 'string' ? shown : shown.list

@@ -274,7 +274,7 @@ function pickEachSql(sql: SqlText, fields: Fields): string {
   return `jsonb_strip_nulls(${treeSql(treeOf([['_id', 'to_jsonb(id)'], ...places]))})`
 }
 
-/** These lists of a history as text: one large `jsonb` would take five times as long to build. */
+/** Returns SQL for these lists of a history as text. One large `jsonb` would take five times as long to build. */
 export const listsSql = (lists: string[]): string =>
   `${treeSql(treeOf(lists.map((list) => [list, `history #> ${pathSql(list)}`])), 'json')}::text`
 

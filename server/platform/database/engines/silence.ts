@@ -4,8 +4,8 @@ import type pg from 'pg'
 import { askAnew } from './outage'
 
 /**
- * Finds dead connections. The system would take a quarter of an hour, and with the query all later commits would wait.
- * A slow statement is just as silent, so the server is asked whether it still works on it.
+ * Finds dead connections. The system would need a quarter of an hour for that, while the stuck query and all later
+ * commits wait. A slow statement is just as silent, so the server is asked whether it still works on it.
  */
 
 /** Milliseconds of silence until a connection is tested, and the same again until it is judged. */
@@ -44,7 +44,7 @@ export function watchSilence(options: pg.ClientConfig) {
     stream.on('timeout', () => {
       if (isAsked) return void judge()
       isAsked = true
-      // Set again, because writing does not restart the timeout while a long query is stuck in front.
+      // Restarts the timeout here: the query below may be held back by an earlier one, and then does not restart it.
       stream.setTimeout(patience.silence)
       client.query('SELECT 1').catch(() => {})
     })

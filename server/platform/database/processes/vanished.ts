@@ -3,7 +3,7 @@ import { report } from '../../report'
 import type { Database } from '../engines/database'
 
 const lookAgain = 2000
-/** So many checks in a row must find no older version: after an outage, processes reconnect one by one. */
+/** Checks in a row that must find no older version, since processes reconnect one by one after an outage. */
 const looksUntilGone = 3
 
 /** Names the process on the database. Versions that store other lists as history (`history.ts`) have another prefix. */

@@ -32,7 +32,7 @@ const unfolded = (page: Page) =>
 const stored = (page: Page) => page.evaluate(() => localStorage.getItem('jq-toggleState'))
 const group = (page: Page, id: string) => page.locator(`.sidebar a[href="#${id}"]`)
 
-test('the menu opens one part at a time, and floats its lists when collapsed', async () => {
+test('The menu opens one part at a time, and floats its lists when collapsed', async () => {
   const page = await open('/classic', 1280)
   await unfolded(page).toEqual(['pages'])
   expect(await page.locator('#pages .active').innerText()).toBe('Register')
@@ -57,7 +57,7 @@ test('the menu opens one part at a time, and floats its lists when collapsed', a
   await count(page, '.nav-floating, .sidebar-backdrop, .sidebar .open').toBe(0)
 })
 
-test('the settings panel switches modes that outlast a reload, and themes that do not', async () => {
+test('The settings panel switches modes that outlast a reload, and themes that do not', async () => {
   const page = await open('/classic', 1280)
   await press(page, 'Settings')
   for (const name of ['Hover', 'RTL']) await page.getByText(name, { exact: true }).click()
@@ -75,7 +75,7 @@ test('the settings panel switches modes that outlast a reload, and themes that d
   await unfolded(page).toEqual([])
 })
 
-test('on a phone the menu, the search and the alerts open and close', async () => {
+test('On a phone the menu, the search and the alerts open and close', async () => {
   const page = await open('/classic-bare', 390)
   await count(page, '.sidebar:visible, .sidebar .active, .offsidebar').toBe(0)
   await press(page, 'Menu')
@@ -96,7 +96,7 @@ test('on a phone the menu, the search and the alerts open and close', async () =
   await page.getByText('You have 10 new emails').waitFor()
 })
 
-test('another language is loaded, and texts that it lacks are shown in English', async () => {
+test('Another language is loaded, and texts that it lacks are shown in English', async () => {
   const page = await open('/classic-bare', 1280)
   const texts = { sidebar: { nav: { map: { MAP: 'Cartes' } } } }
   await page.route('**/localize/i18n/fr.json', (route) => route.fulfill({ json: { texts } }))
@@ -106,7 +106,7 @@ test('another language is loaded, and texts that it lacks are shown in English',
   expect(await group(page, 'forms').innerText()).toBe('Forms')
 })
 
-test('the page for users contains nothing of the classic layout', async () => {
+test('The page for users contains nothing of the classic layout', async () => {
   const hasIt = async (page: string) => {
     const files = (await readdir(`${page}/assets`)).filter((file) => /\.(js|css)$/.test(file))
     const texts = await Promise.all(files.map((file) => readFile(`${page}/assets/${file}`, 'utf8')))

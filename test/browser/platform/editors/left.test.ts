@@ -91,7 +91,7 @@ test('Unsaved tags in addTagsMultiModal.vue are restored after a crash, and leav
   await page.waitForURL('**/chat')
 })
 
-test('every editor is in the table', () => {
+test('Every editor is in the table', () => {
   const files = readdirSync('client', { recursive: true, encoding: 'utf8' }).filter((file) => /\.(ts|vue)$/.test(file))
   const users = files.filter((file) =>
     /import \{[^}]*\buseDraft\b[^}]*\} from '[^']*drafts\/useDraft'/.test(readFileSync(join('client', file), 'utf8')))

@@ -36,7 +36,7 @@ export function offerText(plans: readonly SubscriptionPlan[], planId: string): s
   return plan ? planLabel(plan, 'cada mes') : ''
 }
 
-/** Returns the plans on sale as options, without the client's own. His record has only the name and price of that. */
+/** Returns the plans on sale as options, without the client's own plan, of which his record has only name and price. */
 export function planOfferChange(plans: readonly SubscriptionPlan[], { plan_name, plan_price }: Held) {
   const onSale = plans.filter(({ removed }) => !removed)
   const own = plan_name === 'Invitado'
