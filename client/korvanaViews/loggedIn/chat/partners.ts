@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import type { ChatTab } from '@/both/chat/partners'
 import { hasUnread, partnerIn } from '@/both/chat/sides'
 import { properName } from '@/both/people'
+import { inOrder } from '@/both/platform/order'
 import { chatState } from '@/client/korvanaViews/common/people/chatState'
 import { hasRole } from '@/client/platform/accounts/accounts'
 import { fullName, ownClient, ownTrainer } from '@/client/platform/accounts/people'
@@ -32,16 +33,14 @@ export const chatWithAll = computed(() =>
   hasRole('professional') && ownTrainer.value?.preferences?.chat?.withAll !== 'no')
 
 const talking = computed(() =>
-  Conversations.find()
-    .sort((one, other) => Date.parse(other.lastMessageDate) - Date.parse(one.lastMessageDate))
-    .flatMap((conversation): Partner | [] => {
-      const partner = partnerIn(conversation, ownId.value)
-      const tab = 'clientId' in conversation ? 'clients' : 'team'
-      const isUnread = hasUnread(conversation, ownId.value)
-      if (!partner) return []
-      const [name, hasLeft] = [properName(partner.name), conversation.active === false]
-      return { ...partner, name, tab, conversation, isUnread, hasLeft }
-    }))
+  inOrder(Conversations.find(), '-lastMessageDate').flatMap((conversation): Partner | [] => {
+    const partner = partnerIn(conversation, ownId.value)
+    const tab = 'clientId' in conversation ? 'clients' : 'team'
+    const isUnread = hasUnread(conversation, ownId.value)
+    if (!partner) return []
+    const [name, hasLeft] = [properName(partner.name), conversation.active === false]
+    return { ...partner, name, tab, conversation, isUnread, hasLeft }
+  }))
 
 /** The signed-in client's trainers: those who are assigned to her or, without any, the owner. */
 const clientsTrainerIds = computed(() => {
