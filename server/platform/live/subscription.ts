@@ -31,9 +31,9 @@ interface Subscriber {
 
 /** Bytes of memory for knowing which version of a document the page has. */
 const weightOfDocument = 125
-/** Characters of documents that are parsed before others get their turn. */
+/** Characters of documents that are parsed, or sent in one message, before others get their turn. */
 const mostReadAtOnce = 1024 * 1024
-/** Characters of documents in the first message, more than a studio has after ten years. All others are sent singly. */
+/** Characters of documents in the first message, more than a studio has after ten years. */
 const mostInMessage = 16 * 1024 * 1024
 const retryAfter = 3000
 const longestRetry = 300_000
@@ -166,8 +166,13 @@ export class Subscription {
     if (length < mostInMessage) return
     for (const [index, texts] of documents.entries()) {
       for (const text of texts.slice(first[index]!.length)) {
-        await letOthersIn(this.subscriber.work)
-        if (this.closed) return
+        length += text.length
+        // Not after each document: for each message the page computes its lists again.
+        if (length > mostReadAtOnce) {
+          length = 0
+          await letOthersIn(this.subscriber.work)
+          if (this.closed) return
+        }
         this.subscriber.post(fromServer.set(this.id, index, text))
       }
     }

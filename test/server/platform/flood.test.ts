@@ -275,6 +275,17 @@ it('A very long list is sent in several messages, and no change is lost meanwhil
   expect(Math.max(...sending.mock.calls.map(([message]) => message.length))).toBeLessThan(17 * 1024 * 1024)
 })
 
+it('The short documents of a very long list are sent together', async () => {
+  const { professionalId } = await longGuests()
+  const short = { type: 'client', email: '', name: 'EVA', surname: '', professionalId, createdAt: '' } as const
+  const ids = Array.from({ length: 300 }, newId)
+  await server.services.db.guests.insertMissing(ids.map((_id) => ({ _id, ...short })))
+  const sending = vi.spyOn(Sender.prototype, 'send')
+  await opened('guests', professionalId)
+  await expect.poll(() => ids.every((id) => member.cache.collection('guests').get(id))).toBe(true)
+  expect(sending.mock.calls.length).toBeLessThan(30)
+})
+
 it('Others are served while the server parses the many documents on which a list depends', async () => {
   const { professionalId } = await longGuests()
   const state = { turn: 0, isOver: false }
