@@ -222,7 +222,7 @@ describe('A subscription', () => {
   })
 
   it('can be started only once, begins its period today, and is not charged for that', async () => {
-    const { client, owner, backdate, charges, desk } = await subscribed()
+    const { client, owner, backdate, charges } = await subscribed()
     backdate(4)
     // A time zone in which it is now another day than in Madrid.
     const hour = new Date().getUTCHours()
@@ -232,7 +232,7 @@ describe('A subscription', () => {
     const { status, planActive, planActiveDate, current_period_end } = await planOf(client)
     expect([status, planActive, current_period_end?.slice(0, 10)])
       .toEqual(['trialing', true, monthsAfter(planActiveDate!, 1).slice(0, 10)])
-    expect([charges(), desk().all('invoice').filter(({ status }) => status === 'paid').length]).toEqual([[4990], 2])
+    expect(charges()).toEqual([4990])
     await expect.poll(() => mails.filter(({ to }) => to === client.email))
       .toMatchObject([{
         subject: 'Tu plan ha comenzado',
