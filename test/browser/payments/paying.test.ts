@@ -289,6 +289,9 @@ it('Two tabs that pay at once are charged once, and the later one says so', asyn
   const tabs = [first, await first.context().newPage()]
   await tabs[1]!.goto(link)
   for (const tab of tabs) await typeCard(tab, testCards.pays)
+  // After a failure of the payment service, the later tab would report the first one's purchase as its own: the first
+  // tab could have been closed.
+  stripe.trouble()
 
   const told = await Promise.all(tabs.map(async (tab) => {
     await press(tab, 'Suscribirse')
