@@ -118,7 +118,8 @@ it('An owner connects his account, makes a plan, a product and a coupon, and rea
   const [visitor, signUp, account] = [testPage(server), newSignUp(), paymentsData!.stripe_user_id!]
   const { client_secret } = await visitor.call('createPaymentIntent', account)
   const setupIntent = await stripe.confirmCard(account, client_secret)
-  await visitor.call('createSubscriptionIntent', plan, owner.id, signUp, { setupIntent }, 'VERANO10')
+  await stripe.insist(() =>
+    visitor.call('createSubscriptionIntent', plan, owner.id, signUp, { setupIntent }, 'VERANO10'))
   visitor.close()
 
   await follow(page, 'Ventas')
