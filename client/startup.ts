@@ -45,7 +45,7 @@ function keepOnDevice(): void {
   deviceKeptAt = Date.now()
   // The page comes first: the worker stores pictures only beside one.
   keepPage()
-    .then(() => (hasRole('client') ? import('./ahead').then(({ fetchAhead }) => fetchAhead()) : undefined))
+    .then(() => (hasRole('client') ? import('./prefetch').then(({ prefetch }) => prefetch()) : undefined))
     .catch(console.warn)
 }
 /** Runs the work 3 seconds later, because the first screen needs the connection and the processor more. */

@@ -64,7 +64,7 @@ const holdsText = (value: unknown): boolean =>
   typeof value === 'string' || isRecord(value) || (Array.isArray(value) && value.some(isRecord))
 
 /** Updates a list in a form entry by entry when the record changes: several people add to it and remove from it. */
-export function followEach(typed: string[], before: string[], now: string[]): string[] {
+export function mergeTexts(typed: string[], before: string[], now: string[]): string[] {
   const kept = typed.filter((each) => now.includes(each) || !before.includes(each))
   return [...new Set([...kept, ...now.filter((each) => !before.includes(each))])]
 }

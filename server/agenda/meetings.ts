@@ -3,7 +3,7 @@ import { sessionParts } from '@/both/agenda/parts'
 import { teamOf } from '@/both/people'
 import { notAllowed, Refusal } from '@/both/platform/caller'
 import { oneOf } from '@/both/platform/selector'
-import { followEach, ownChanges } from '@/both/platform/versions'
+import { mergeTexts, ownChanges } from '@/both/platform/versions'
 import { outOfReach, reaches } from '@/both/rights'
 import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { checkRepetition, markNewTasks } from '@/server/planning/shared/planned'
@@ -123,7 +123,7 @@ export const meetingMethods = {
         // Called only to refuse if newer values would be overwritten. `changes` are written whole, since the fields of
         // one part stay together.
         ownChanges(session, changes, known && { ...changes, ...known })
-        const participants = followEach([...kept, ...added], opened, session.participants)
+        const participants = mergeTexts([...kept, ...added], opened, session.participants)
         checkSession(Object.assign(session, changes, { participants }, owner && { owner }))
       })
       const { before, after } = edited

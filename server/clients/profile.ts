@@ -3,7 +3,7 @@ import { addTags } from '@/both/clients/mutations'
 import { expectPictures } from '@/both/namedFiles'
 import { markAccepted } from '@/both/people'
 import { notAllowed } from '@/both/platform/caller'
-import { followEach, ownChanges } from '@/both/platform/versions'
+import { mergeTexts, ownChanges } from '@/both/platform/versions'
 import { isHeight } from '@/both/rules'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
@@ -59,7 +59,7 @@ export const clientProfileMethods = {
         client.imgId = photoId || former
         if (context.caller.kind === 'trainer') {
           if (mode) client.subscriptionData.mode = mode
-          if (tags) client.tags = followEach(tags, knownTags ?? client.tags ?? [], client.tags ?? [])
+          if (tags) client.tags = mergeTexts(tags, knownTags ?? client.tags ?? [], client.tags ?? [])
         }
         client.updatedAt = now()
       })

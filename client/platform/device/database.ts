@@ -1,5 +1,5 @@
 import { withStorage } from './storage'
-import { endSilence, withTimeout } from './timeout'
+import { resetTimeout, withTimeout } from './timeout'
 
 /**
  * The page's IndexedDB, for larger data than the texts of `state.ts`: pending calls, photos that wait for their upload,
@@ -37,10 +37,10 @@ function open(): Promise<IDBDatabase> {
  */
 const running = new Set<IDBTransaction>()
 /** Set while the page is left. Settles when it is shown again. */
-let comeback: Promise<void> | undefined
+let shownAgain: Promise<void> | undefined
 addEventListener('pagehide', () => {
-  comeback = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
-  void comeback.then(() => (comeback = undefined))
+  shownAgain = new Promise((resolve) => addEventListener('pageshow', () => resolve(), { once: true }))
+  void shownAgain.then(() => (shownAgain = undefined))
   running.forEach(abort)
 })
 
@@ -57,12 +57,12 @@ async function transact(place: Place, mode: IDBTransactionMode, act: (store: IDB
     let transaction: IDBTransaction | undefined
     try {
       const database = await withTimeout(open())
-      await comeback
+      await shownAgain
       transaction = database.transaction(place, mode, { durability: 'strict' })
       running.add(transaction)
       const requests = act(transaction.objectStore(place))
       await withTimeout(endOf(transaction))
-      endSilence()
+      resetTimeout()
       return requests.map(({ result }) => result)
     } catch (error) {
       opening = undefined
@@ -83,7 +83,7 @@ const endOf = (transaction: IDBTransaction) => new Promise<void>((resolve, rejec
  * Runs a transaction that is committed explicitly. Otherwise a write would be lost if the page closes at this moment,
  * and a read would block the writes of all other pages if Safari freezes the page before the abort takes effect.
  */
-const atOnce = (place: Place, mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest[]) =>
+const transactAndCommit = (place: Place, mode: IDBTransactionMode, act: (store: IDBObjectStore) => IDBRequest[]) =>
   transact(place, mode, (store) => {
     const requests = act(store)
     store.transaction.commit()
@@ -91,33 +91,33 @@ const atOnce = (place: Place, mode: IDBTransactionMode, act: (store: IDBObjectSt
   })
 
 const write = (place: Place, act: (store: IDBObjectStore) => IDBRequest) =>
-  atOnce(place, 'readwrite', (store) => [act(store)])
+  transactAndCommit(place, 'readwrite', (store) => [act(store)])
 
 /**
  * The key of an entry in `localStorage`, which stands in for the database. Phones close the database of a page that was
  * asleep, some of them until a reload. `localStorage` reaches the disk more slowly, and holds no files.
  */
-const spare = (place: Place, key: string) => `${place}/${key}`
-const withoutSpare: readonly Place[] = ['feeds', 'files']
+const fallbackKey = (place: Place, key: string) => `${place}/${key}`
+const withoutFallback: readonly Place[] = ['feeds', 'files']
 
 /** Stores an entry, or deletes it if `value` is `undefined`. Returns whether the device has stored it. */
 export async function keep(place: Place, key: string, value: unknown): Promise<boolean> {
   // A page that is closing has no time for the database, but `localStorage` is written at once.
-  if (comeback && !withoutSpare.includes(place)) keepAtOnce(place, key, value)
+  if (shownAgain && !withoutFallback.includes(place)) keepAtOnce(place, key, value)
   try {
     await write(place, (store) => (value === undefined ? store.delete(key) : store.put(value, key)))
-    withStorage((storage) => storage.removeItem(spare(place, key)))
+    withStorage((storage) => storage.removeItem(fallbackKey(place, key)))
     return true
   } catch (error) {
     console.warn('The device\'s database has failed', error)
-    return !withoutSpare.includes(place) && keepAtOnce(place, key, value)
+    return !withoutFallback.includes(place) && keepAtOnce(place, key, value)
   }
 }
 
 const keepAtOnce = (place: Place, key: string, value: unknown): boolean =>
   withStorage((storage) => {
-    if (value === undefined) storage.removeItem(spare(place, key))
-    else storage.setItem(spare(place, key), JSON.stringify(value))
+    if (value === undefined) storage.removeItem(fallbackKey(place, key))
+    else storage.setItem(fallbackKey(place, key), JSON.stringify(value))
     return true
   }) ?? false
 
@@ -126,8 +126,8 @@ export async function changeKept<Value>(
   place: Place, key: string, change: (stored?: Value) => Value | undefined,
 ): Promise<void> {
   withStorage((storage) => {
-    const text = storage.getItem(spare(place, key))
-    if (text && !change(JSON.parse(text) as Value)) storage.removeItem(spare(place, key))
+    const text = storage.getItem(fallbackKey(place, key))
+    if (text && !change(JSON.parse(text) as Value)) storage.removeItem(fallbackKey(place, key))
   })
   await transact(place, 'readwrite', (store) => {
     const reading = store.get(key) as IDBRequest<Value | undefined>
@@ -144,10 +144,10 @@ export async function changeKept<Value>(
 
 export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
   const spares = withStorage((storage) =>
-    Object.entries<string>(storage).filter(([name]) => name.startsWith(spare(place, '')))
-      .map(([name, text]) => [name.slice(spare(place, '').length), JSON.parse(text) as Value] as const)) ?? []
+    Object.entries<string>(storage).filter(([name]) => name.startsWith(fallbackKey(place, '')))
+      .map(([name, text]) => [name.slice(fallbackKey(place, '').length), JSON.parse(text) as Value] as const)) ?? []
   try {
-    const answers = await atOnce(place, 'readonly', (store) => [store.getAllKeys(), store.getAll()])
+    const answers = await transactAndCommit(place, 'readonly', (store) => [store.getAllKeys(), store.getAll()])
     const [keys, values] = answers as [string[], Value[]]
     return new Map([...keys.map((key, index) => [key, values[index]!] as const), ...spares])
   } catch (error) {
@@ -158,7 +158,7 @@ export async function kept<Value>(place: Place): Promise<Map<string, Value>> {
 
 /** Returns the stored documents of a subscription. These are never in `localStorage`. */
 export const keptFeed = <Value>(key: string): Promise<Value | undefined> =>
-  atOnce('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
+  transactAndCommit('feeds', 'readonly', (store) => [store.get(key)]).then(([value]) => value as Value, () => undefined)
 
 export const forget = (place: Place): Promise<unknown> =>
   write(place, (store) => store.clear()).catch(console.warn)

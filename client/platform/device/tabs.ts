@@ -6,7 +6,7 @@ import { randomId } from '../randomId'
  */
 const own = randomId()
 const known = new Set<string>()
-const heirs = new Set<(tab: string) => Promise<void>>()
+const tabEndCallbacks = new Set<(tab: string) => Promise<void>>()
 const others = channelTo('tabs')
 
 let held: Promise<void> | undefined
@@ -37,18 +37,18 @@ export function ownTab(): string {
 }
 
 others?.addEventListener('message', ({ data: tab }: MessageEvent<string>) => {
-  if (!known.has(tab)) void succeed(tab).catch(console.warn)
+  if (!known.has(tab)) void watchTab(tab).catch(console.warn)
   known.add(tab)
 })
 
-async function succeed(tab: string): Promise<void> {
+async function watchTab(tab: string): Promise<void> {
   // A shared lock, which all tabs get at the same time, so that none has to wait for one that is asleep.
   await navigator.locks.request(tab, { mode: 'shared' }, () => {})
-  await navigator.locks.request(`after ${tab}`, () => Promise.all([...heirs].map((send) => send(tab))))
+  await navigator.locks.request(`after ${tab}`, () => Promise.all([...tabEndCallbacks].map((send) => send(tab))))
 }
 
 /**
  * Adds a callback for the end of another tab. `send` must only settle when nothing of that tab is left to send: if this
  * tab ends earlier, the next one is called.
  */
-export const onTabGone = (send: (tab: string) => Promise<void>): void => void heirs.add(send)
+export const onTabGone = (send: (tab: string) => Promise<void>): void => void tabEndCallbacks.add(send)

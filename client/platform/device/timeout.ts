@@ -3,21 +3,21 @@
  * and 1 second after a failure, so that the page still opens. It is counted in intervals, since a busy page skips most
  * of them: answers that have come meanwhile are handled first.
  */
-const beat = 100
-const usualPatience = 50
-let patience = usualPatience
+const interval = 100
+const usualIntervals = 50
+let intervals = usualIntervals
 
 export async function withTimeout<Result>(work: Promise<Result>): Promise<Result> {
   let timer: ReturnType<typeof setInterval> | undefined
   const tooLate = new Promise<never>((_, reject) => {
-    let beatsLeft = patience
+    let intervalsLeft = intervals
     timer = setInterval(() => {
-      if (--beatsLeft) return
-      patience = 10
+      if (--intervalsLeft) return
+      intervals = 10
       reject(new Error('It does not answer'))
-    }, beat)
+    }, interval)
   })
   return Promise.race([work, tooLate]).finally(() => clearInterval(timer))
 }
 
-export const endSilence = (): void => void (patience = usualPatience)
+export const resetTimeout = (): void => void (intervals = usualIntervals)

@@ -13,10 +13,10 @@ export const isBusy = computed(() => pending.value > 0)
 export async function busy<Answer>(call: Promise<Answer>): Promise<Answer> {
   if (!online.value) return call
   pending.value++
-  let isHeld = true
+  let isCounted = true
   function free(): void {
-    if (isHeld) pending.value--
-    isHeld = false
+    if (isCounted) pending.value--
+    isCounted = false
   }
   const stop = watch(online, free, { flush: 'sync' })
   try {

@@ -14,11 +14,11 @@ interface Layer {
 const layers = new Set<Layer>()
 
 /** Adds a history entry if there is none to go back to: otherwise Back would leave the whole page. */
-let catchBack = (): void => {}
+let addHistoryEntry = (): void => {}
 
 /** Adds a layer above all others. The returned function removes it. */
 export function addLayer(layer: Layer): () => void {
-  catchBack()
+  addHistoryEntry()
   layers.add(layer)
   return () => void layers.delete(layer)
 }
@@ -35,14 +35,14 @@ export function tieLayersTo(router: Router): void {
   const pressedBack = followBackButton(router)
   const { history } = router.options
   const place = () => Number(history.state.position)
-  /** The position of the entry that `catchBack` has added: a copy of the very first one, which Back can use up. */
-  let spare: number | undefined
-  catchBack = () => {
+  /** The position of the entry that `addHistoryEntry` has added: a copy of the first one, which Back can use up. */
+  let addedEntry: number | undefined
+  addHistoryEntry = () => {
     // Not while the page is still deciding about a Back: if the person stays, the screen's own entry would be lost.
     const isLeaving = history.location !== router.currentRoute.value.fullPath
-    if (spare || history.state.back || isLeaving) return
+    if (addedEntry || history.state.back || isLeaving) return
     history.push(history.location, { back: null })
-    spare = place()
+    addedEntry = place()
   }
 
   addEventListener('keydown', ({ key, defaultPrevented, isComposing }) => {
@@ -59,8 +59,8 @@ export function tieLayersTo(router: Router): void {
       return false
     }
     // Back has only used up the added entry so far, but the person wants to leave the screen.
-    if (spare && place() < spare && to.fullPath === from.fullPath) {
-      spare = undefined
+    if (addedEntry && place() < addedEntry && to.fullPath === from.fullPath) {
+      addedEntry = undefined
       window.history.back()
     }
     return true

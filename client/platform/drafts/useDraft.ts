@@ -67,7 +67,7 @@ interface Options<Value> {
   settledBy?: RefusalKind
   /**
    * For records that others change too, and whose changed fields alone are sent: updates the untouched fields of
-   * `value` when the record changes from `before` to `now`. Mostly `followUntouched`. May return a new `begun`.
+   * `value` when the record changes from `before` to `now`. Mostly `mergeRecord`. May return a new `begun`.
    */
   follow?(value: Value, before: Value, now: Value): Value | void
   /** The part of the value that a person enters, if it holds more, such as what the screen chooses by itself. */

@@ -157,10 +157,10 @@ const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, tim
 const noRoom = 507
 
 /** HTTP statuses while another tab sends the same file, or an earlier try has not ended yet. */
-const passing = [400, 409, 423]
+const temporaryStatuses = [400, 409, 423]
 
 /** True if an immediate retry is of no use. */
-const isRefusal = (status: number) => status >= 400 && status < 500 && !passing.includes(status)
+const isRefusal = (status: number) => status >= 400 && status < 500 && !temporaryStatuses.includes(status)
 
 const statusOf = (error: Error | DetailedError) =>
   ('originalResponse' in error && error.originalResponse?.getStatus()) || 0

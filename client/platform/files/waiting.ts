@@ -19,10 +19,10 @@ interface KeptFile {
 }
 
 /** Photos that may be stored at the same time, some 100 MB. Any further upload ends with its page. */
-const most = 20
+const mostStored = 20
 
 /** The ids of all stored photos that this page knows. */
-const held = new Set<string>()
+const storedIds = new Set<string>()
 
 /** The ids of photos whose upload takes so long that nobody waits for it on the screen any more. */
 export const waitingFiles = shallowReactive(new Set<string>())
@@ -37,8 +37,8 @@ export const isDeviceRead = ref(false)
 /** Stores a photo. Returns whether the device has room for it. */
 export async function keepFile(id: string, file: File, accountId: string): Promise<boolean> {
   addresses.set(id, URL.createObjectURL(file))
-  if (held.size >= most) return false
-  held.add(id)
+  if (storedIds.size >= mostStored) return false
+  storedIds.add(id)
   try {
     const { name, type } = file
     const entry: KeptFile = { name, type, bytes: await file.arrayBuffer(), accountId, at: Date.now(), tab: ownTab() }
@@ -46,14 +46,14 @@ export async function keepFile(id: string, file: File, accountId: string): Promi
   } catch (error) {
     console.warn('The photo cannot be read', error)
   }
-  held.delete(id)
+  storedIds.delete(id)
   return false
 }
 
 /** Deletes a photo from the device, because it has arrived or never will. */
 export function dropFile(id: string): void {
   waitingFiles.delete(id)
-  if (held.delete(id)) void keep('files', id, undefined)
+  if (storedIds.delete(id)) void keep('files', id, undefined)
 }
 
 /** Removes the local address of a picture, so that a refused one is no longer shown. */
@@ -68,14 +68,14 @@ export async function takeUpFiles(accountId: string, from?: string): Promise<[id
   const left: [string, File][] = []
   const found = [...(await kept<KeptFile>('files'))].toSorted(([, one], [, other]) => one.at - other.at)
   for (const [id, { name, type, bytes, accountId: owner, at, tab }] of found) {
-    if (held.has(id) || (from && tab !== from)) continue
+    if (storedIds.has(id) || (from && tab !== from)) continue
     if (owner !== accountId) {
       // Another account's photos wait for their owner, but not longer than a month.
       if (at + keptFor < Date.now()) void keep('files', id, undefined)
       continue
     }
     const file = new File([bytes], name, { type })
-    held.add(id)
+    storedIds.add(id)
     waitingFiles.add(id)
     addresses.set(id, URL.createObjectURL(file))
     left.push([id, file])
@@ -99,7 +99,7 @@ export async function dropFilesOf(accountId: string): Promise<string[]> {
 /** Removes all photos from this page, since its user has changed. On the device they stay until their owner is back. */
 export function forgetFiles(): void {
   isDeviceRead.value = false
-  held.clear()
+  storedIds.clear()
   waitingFiles.clear()
   for (const id of addresses.keys()) hidePicture(id)
 }

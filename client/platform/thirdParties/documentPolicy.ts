@@ -10,7 +10,7 @@ const ownServices = servicesOn(location.pathname, settings)
 export const mayLoad = (service: string): boolean => ownServices.includes(service)
 
 /** True if the path needs a new document, which ends this one and whatever it is showing. */
-export const loadsAnew = (path: string): boolean =>
+export const needsNewDocument = (path: string): boolean =>
   servicesOn(path, settings).join() !== ownServices.join() || (asksAboutHealth(path) && hasThirdPartyScript())
 
 /**
@@ -29,7 +29,7 @@ export async function mayLoadAnew(): Promise<boolean> {
  */
 export function tieServicesTo(router: Router): void {
   router.beforeResolve(async (to) => {
-    if (!loadsAnew(to.path)) return true
+    if (!needsNewDocument(to.path)) return true
     if (!await mayLoadAnew()) return false
     // Without the origin, a path such as "/\host/landing" would lead to another site.
     const { href } = new URL(location.origin + to.fullPath)

@@ -1,13 +1,13 @@
 import { onceAgreed } from './consent'
 
-let isAsked = false
+let isRequested = false
 
 /** True once a third-party script was requested: it stays in the document, or may still load after consent. */
-export const hasThirdPartyScript = () => isAsked
+export const hasThirdPartyScript = () => isRequested
 
 /** Loads a third-party script if the visitor agrees, once the page is usable. The page never waits for it. */
 export function loadThirdPartyScript(address: string): void {
-  isAsked = true
+  isRequested = true
   const load = () => {
     const script = document.createElement('script')
     script.async = true

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import {
   found,
   type GridColumn,
-  inTheirPlaces,
+  keepOrder,
   pageLinks,
   searchTexts,
   sorted,
@@ -41,7 +41,7 @@ it('A grid sorts texts in Spanish order and numbers by size, and rows without a 
 it('Rows of a grid keep their places while others are changed, added or removed', () => {
   const [inigo, zoe, ana, nuria] = rows as [Row, Row, Row, Row]
   const now = [nuria, { ...ana, month: 100 }, inigo]
-  expect(inTheirPlaces([inigo, zoe, ana], now)).toEqual([inigo, { ...ana, month: 100 }, nuria])
+  expect(keepOrder([inigo, zoe, ana], now)).toEqual([inigo, { ...ana, month: 100 }, nuria])
 })
 
 it('A grid links the pages around the current one, and as many at both ends', () => {

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import {
   generateEventElement, generateEventElementBySession, generateEventElementBySession_mobile, getArrayDatesRepetition,
 } from '@/client/korvanaViews/common/calendar/calendar'
-import { hyphenated, shortened } from '@/client/korvanaViews/common/calendar/hyphens'
+import { abbreviateTitle, hyphenated } from '@/client/korvanaViews/common/calendar/hyphens'
 
 describe('Weekly repetition', () => {
   const [SUNDAY, MONDAY, FRIDAY, SATURDAY] = [0, 1, 5, 6]
@@ -110,5 +110,5 @@ it.each([
   ['Circuito de cuerpo completo', 'Circuito cuerpo completo'],
   ['Pierna y glúteo', 'Pierna y\u00A0glúteo'],
 ])('The title "%s" is shortened to "%s" for a day on a phone', (title, short) => {
-  expect(shortened(title)).toBe(short)
+  expect(abbreviateTitle(title)).toBe(short)
 })

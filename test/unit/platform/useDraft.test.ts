@@ -1,6 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { createApp, effectScope, nextTick, ref, shallowRef } from 'vue'
-import { followUntouched } from '@/client/korvanaViews/common/fields/following'
+import { mergeRecord } from '@/client/korvanaViews/common/fields/merging'
 import { currentOrigin, type Origin } from '@/client/platform/connection/outbox'
 import { dropDraft, giveBack, keepDraft, type KeptDraft, nextDraft } from '@/client/platform/drafts/kept'
 import { useDraft } from '@/client/platform/drafts/useDraft'
@@ -48,7 +48,7 @@ it('A refused attempt to create a deleted record again is restored after another
 it('A change that is refused while the next one is sent is restored after that one, and includes it', async () => {
   const stored = shallowRef<Recipe>({ name: 'Gazpacho', photo: 'old' })
   const open = () => onScreen(() => useDraft(['recipe', '2'], (recipe?: Recipe): Recipe => ({ ...recipe! }), {
-    what: 'esta receta', record: () => stored.value, follow: followUntouched,
+    what: 'esta receta', record: () => stored.value, follow: mergeRecord,
   }))
   const first = open()
   first.value.name = 'Salmorejo'

@@ -18,7 +18,7 @@ export interface EventObject {
   textColor: string
   icon?: string
   /** The icon of the event's type, for phones. Beside it, `icon` shows the status. */
-  sign?: string
+  typeIcon?: string
   /** True if the icon and the first word of the title say enough on a phone. */
   isPlain?: boolean
   /** The record's `_id`. */
@@ -37,7 +37,7 @@ const sessionIcon = (session: object = {}) =>
   'sessionType' in session && session.sessionType === 'face2face' ? PLACE : CAMERA
 
 /** Returns the icon of an event's type. */
-export const signOf = ({ type, payload }: Pick<CalEvent, 'type'> & { payload?: object }): string =>
+export const typeIconOf = ({ type, payload }: Pick<CalEvent, 'type'> & { payload?: object }): string =>
   (type === 'liveSession' ? sessionIcon(payload) : `fas fa-${eventTypes[type].icon}`)
 
 // The client's calendar, as the trainer plans it

@@ -18,7 +18,7 @@ const abbreviated = (word: string): string =>
  * Abbreviates a title for a day on a phone, as in handwriting: "Entren. personal". Small words such as "de" are left
  * out of long titles, and otherwise never end a line.
  */
-export function shortened(text: string): string {
+export function abbreviateTitle(text: string): string {
   const short = text.replace(/\p{L}{10,}/gu, abbreviated)
   return short.replace(/ (de|del|la|el|las|los|con|para|en|a|y) /g, short.length > 16 ? ' ' : ' $1\u00A0')
 }

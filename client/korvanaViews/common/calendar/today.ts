@@ -13,5 +13,5 @@ export const currentTime = readonly(clock)
 export const today = computed(() => wholeDay(clock.value).start)
 
 /** Resets a form at midnight if nothing was entered, so that it begins with the new day. */
-export const renewDaily = (draft: Pick<Unsaved, 'isChanged' | 'discard'>) =>
+export const resetAtMidnight = (draft: Pick<Unsaved, 'isChanged' | 'discard'>) =>
   watch(today, () => draft.isChanged() || draft.discard())

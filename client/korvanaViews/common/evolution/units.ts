@@ -5,7 +5,7 @@ export interface UnitDraft {
 }
 
 /** True for units such as steps and calories, where "10.000" means ten thousand. Weights and lengths have decimals. */
-export const isCounted = (unit: string): boolean => /^(ud|pasos|k?cal|€)/i.test(unit)
+export const usesThousands = (unit: string): boolean => /^(ud|pasos|k?cal|€)/i.test(unit)
 
 export const otherUnit = 'Otro'
 

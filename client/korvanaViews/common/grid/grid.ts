@@ -32,7 +32,7 @@ export interface GridColumn<Row> {
   /** True if a phone shows the header before the text, to say what it is. */
   labelled?: boolean
   /** True for rows in which a phone leaves the line out, since it goes without saying. */
-  isSpare?(row: Row): boolean
+  isRedundant?(row: Row): boolean
 }
 
 export interface GridSort {
@@ -74,7 +74,7 @@ export function sorted<Row>(rows: readonly Row[], { value }: GridColumn<Row>, de
 }
 
 /** Returns the current rows in their former order. New ones come last. */
-export function inTheirPlaces<Row extends GridRow>(before: readonly Row[], now: readonly Row[]): readonly Row[] {
+export function keepOrder<Row extends GridRow>(before: readonly Row[], now: readonly Row[]): readonly Row[] {
   const left = new Map(now.map((row) => [rowId(row), row]))
   const stayed = before.flatMap((row) => {
     const current = left.get(rowId(row))

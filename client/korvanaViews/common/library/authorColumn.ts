@@ -10,5 +10,5 @@ export const authorColumn = (header = 'Creador'): GridColumn<Partial<Pick<Librar
   value: ({ ownerName }) => ownerName && properName(ownerName),
   trainers: ({ owner }) => (owner ? [owner] : []),
   labelled: true,
-  isSpare: isOwn,
+  isRedundant: isOwn,
 })

@@ -1,2 +1,2 @@
 /** Returns as much of a description as a library's grid shows. */
-export const shortened = (text = '') => (text.length < 300 ? text : `${text.slice(0, 300)}...`)
+export const excerpt = (text = '') => (text.length < 300 ? text : `${text.slice(0, 300)}...`)

@@ -3,7 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { ownTrainer } from '@/client/platform/accounts/people'
 import { type Unsaved, unsavedHere } from '@/client/platform/drafts/unsaved'
 import { linkTo, type RouteName } from '@/imports/startup/client/routes'
-import { leaveFor } from '../screen/back'
+import { openAfterSaving } from '../screen/back'
 
 interface Editor<Item> {
   /** The parameter of the route that holds the item's id, or "new". */
@@ -20,7 +20,7 @@ export function useOpenedItem<Item>({ param, fetch, find, list }: Editor<Item>) 
   const route = useRoute()
   const router = useRouter()
   const ownRoute = route.name
-  provide(unsavedHere, { works: new Set<Unsaved>(), close: () => leaveFor(linkTo(list)) })
+  provide(unsavedHere, { works: new Set<Unsaved>(), close: () => openAfterSaving(linkTo(list)) })
 
   const wanted = computed(() => (route.name === ownRoute ? String(route.params[param]) : undefined))
   const ready = fetch(computed(() => (wanted.value === 'new' ? undefined : wanted.value)))

@@ -11,13 +11,13 @@ export async function reclaimEmail(email: string, proof?: string): Promise<boole
     await attempt(busyAsk('sendConfirmation', email), { title: 'Email enviado', text: 'Mira tu correo' })
     return false
   }
-  if (!await isOfSomebodyElse()) return false
+  if (!await confirmTakeover()) return false
   const success = { title: 'Tu email vuelve a ser tuyo', text: 'Ya puedes continuar' }
   return attempt(busyAsk('disownEmail', email, proof), success)
 }
 
 /** Asks before an account loses its email: users who have opened that account themselves could not sign in again. */
-export const isOfSomebodyElse = (): Promise<boolean> => confirm({
+export const confirmTakeover = (): Promise<boolean> => confirm({
   text: 'La cuenta que ya tiene tu email lo perderá, y nadie podrá entrar en ella.',
   confirmText: 'No es mía: quitarle mi email',
   danger: true,

@@ -7,17 +7,17 @@ export function useRunningUploads<Slot>() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
-  async function follow(slot: Slot, upload: Promise<string | undefined>): Promise<void> {
+  async function track(slot: Slot, upload: Promise<string | undefined>): Promise<void> {
     running.set(slot, upload)
     await upload
     if (running.get(slot) === upload) running.delete(slot)
   }
 
   /** Waits for the pending uploads. Returns whether all have succeeded, and the editor is still open. */
-  async function uploaded(): Promise<boolean> {
+  async function waitForUploads(): Promise<boolean> {
     while (running.size) if ((await Promise.all(running.values())).includes(undefined)) return false
     return !isGone
   }
 
-  return { follow, uploaded }
+  return { track, waitForUploads }
 }

@@ -8,7 +8,7 @@ export function goBack(): void {
 }
 
 /** Opens a screen after saving. The router reports if it does not load, which must not look like a failure to save. */
-export const leaveFor = (screen: RouteLocationRaw): Promise<unknown> => router.push(screen).catch(() => {})
+export const openAfterSaving = (screen: RouteLocationRaw): Promise<unknown> => router.push(screen).catch(() => {})
 
 /**
  * Returns to a screen: goes back if it led here, or else puts it in place of this one. So the next step back does not

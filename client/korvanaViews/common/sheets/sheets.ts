@@ -36,9 +36,9 @@ interface Mailing {
 export const sheetTrainer = () => ownTrainer.value ?? brandTrainer()
 
 /** Removes the sheet that is laid out for printing, if there is one. Not every browser reports the end of a print. */
-let endPrint: (() => void) | undefined
+let removeSheet: (() => void) | undefined
 // The next person at this device must not print the sheet.
-onLogout(() => endPrint?.())
+onLogout(() => removeSheet?.())
 
 export async function printSheet(sheet: Sheet): Promise<void> {
   await busy(inTime(sheet.ready))
@@ -51,7 +51,7 @@ export async function printSheet(sheet: Sheet): Promise<void> {
 /** Lets the browser's own print command print this sheet while the screen is shown, if `sheetOf` returns one. */
 export function usePrintedSheet(sheetOf: () => Sheet | undefined): void {
   function prepare(): void {
-    const sheet = endPrint ? undefined : sheetOf()
+    const sheet = removeSheet ? undefined : sheetOf()
     if (sheet) layOut(sheet)
   }
   addEventListener('beforeprint', prepare)
@@ -59,7 +59,7 @@ export function usePrintedSheet(sheetOf: () => Sheet | undefined): void {
 }
 
 function layOut(sheet: Sheet): HTMLElement {
-  endPrint?.()
+  removeSheet?.()
   const paper = Object.assign(document.createElement('div'), { id: sheet.id, className: 'sheet' })
   render(sheet.content, document.body.appendChild(paper))
   const { title } = document
@@ -67,13 +67,13 @@ function layOut(sheet: Sheet): HTMLElement {
 
   function end(): void {
     removeEventListener('afterprint', end)
-    endPrint = undefined
+    removeSheet = undefined
     if (document.title === sheet.title) document.title = title
     render(null, paper)
     paper.remove()
   }
   // Removes the sheet after printing. On phones `print` returns before the page has been read.
-  addEventListener('afterprint', endPrint = end)
+  addEventListener('afterprint', removeSheet = end)
   return paper
 }
 

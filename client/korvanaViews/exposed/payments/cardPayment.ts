@@ -6,7 +6,7 @@ import { busy } from '@/client/platform/dialogs/busy'
 import { toastError } from '@/client/platform/dialogs/toasts'
 import { kindOf } from '@/client/platform/reason'
 import { openCardService } from './cardService'
-import { forgetPayment, keepPayment, type PaymentUnderWay } from './shared/underWay'
+import { forgetPayment, keepPayment, type PendingPayment } from './shared/pendingPayment'
 
 /** A card that the payment service has accepted. The server charges each of them once, however often it is named. */
 interface CardSetup {
@@ -66,7 +66,7 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
 
   /** Pays with the card in the field. The page is not blocked while the bank's window may open over it. */
   async function pay(
-    name: string, charge: Charge, here: Omit<PaymentUnderWay, 'id'>,
+    name: string, charge: Charge, here: Omit<PendingPayment, 'id'>,
   ): Promise<Outcome | undefined> {
     if (!field) return undefined
     const { service, card } = field
@@ -97,17 +97,17 @@ export function useCardPayment(account: string, place: Readonly<Ref<HTMLElement 
 }
 
 async function collect(service: Stripe, charge: () => ReturnType<Charge>): Promise<Outcome> {
-  let answer = await patiently(charge)
+  let answer = await repeatWhilePending(charge)
   if (typeof answer === 'object') {
     // Only the server knows for certain what the bank has decided.
     await service.confirmCardPayment(answer.confirm).catch(console.warn)
-    answer = await patiently(charge)
+    answer = await repeatWhilePending(charge)
   }
   return answer === 'active' || answer === 'paid' ? 'paid' : 'pending'
 }
 
 /** Repeats a pending charge for 8 seconds: the server may learn late what the service or the bank has done. */
-async function patiently(charge: () => ReturnType<Charge>): ReturnType<Charge> {
+async function repeatWhilePending(charge: () => ReturnType<Charge>): ReturnType<Charge> {
   const patience = performance.now() + 8000
   let answer = await charge()
   while (answer === 'pending' && performance.now() < patience) {

@@ -49,7 +49,7 @@ const clientsTrainerIds = computed(() => {
 })
 
 /** Trainers without messages yet. Collaborators and clients have no other place from which to write to them first. */
-const silentTrainers = computed(() =>
+const trainersWithoutMessages = computed(() =>
   Professionals.find(({ _id }) => (ownTrainer.value ? _id !== ownId.value : clientsTrainerIds.value.includes(_id)))
     .filter(({ _id }) => !talking.value.some((partner) => partner._id === _id))
     .map((trainer): Partner => ({
@@ -60,7 +60,7 @@ const silentTrainers = computed(() =>
     })))
 
 /** The chat list, the latest conversation first. */
-export const partners = computed(() => [...talking.value, ...silentTrainers.value])
+export const partners = computed(() => [...talking.value, ...trainersWithoutMessages.value])
 
 /** The partner whose conversation is open. A client's file can open it before there are messages. */
 export const openPartner = computed((): Partner | undefined => {

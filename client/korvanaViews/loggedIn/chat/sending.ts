@@ -12,11 +12,11 @@ import type { Partner } from './partners'
 export const draftTo = (partnerId: string) => draftKey(userId.value, `message to ${partnerId}`)
 
 /** True for a pending message. Only the page's optimistic copy has a `pair`, until the answer comes. */
-export const isUnderWay = (message: Message): boolean => !!message.pair
+export const isPending = (message: Message): boolean => !!message.pair
 
 /** Sorts messages as sent. Pending ones come last: they will be stored last, and have only this device's time. */
-export const asSent = (one: Message, other: Message): number =>
-  Number(isUnderWay(one)) - Number(isUnderWay(other))
+export const bySending = (one: Message, other: Message): number =>
+  Number(isPending(one)) - Number(isPending(other))
   || Date.parse(one.createdAt) - Date.parse(other.createdAt)
   || one._id.localeCompare(other._id)
 

@@ -4,14 +4,14 @@ import { hasRole, userId } from '@/client/platform/accounts/accounts'
 import { subscribe } from '@/client/platform/connection/subscriptions'
 import { todayBegins } from './agendaDays'
 
-export const today = computed(() => todayBegins(midnight.value))
+export const agendaStart = computed(() => todayBegins(midnight.value))
 
 /** Returns the account whose agenda this is, or undefined for a trainer who has come here by mistake. */
 export const traineeId = (): string | undefined => (hasRole('client') ? userId.value : undefined)
 
-const hasCome = ref(false)
+const hasUpcoming = ref(false)
 /** True once the upcoming events have come from the server, and not only from the device. */
-export const areCurrent = ref(false)
+export const areUpcomingCurrent = ref(false)
 let isKept = false
 
 /**
@@ -21,21 +21,22 @@ let isKept = false
 export function keepUpcoming(): Readonly<Ref<boolean>> {
   if (!isKept) effectScope(true).run(follow)
   isKept = true
-  return hasCome
+  return hasUpcoming
 }
 
 function follow(): void {
   const { ready, isCurrent } = subscribe('calEvents', () => {
     const id = traineeId()
-    return id ? [id, 1, today.value] : undefined
+    return id ? [id, 1, agendaStart.value] : undefined
   })
   const exercises = subscribe('exercisesClient', () => {
     const id = traineeId()
-    return id ? [id, today.value] : undefined
+    return id ? [id, agendaStart.value] : undefined
   })
 
   // At midnight yesterday's list stays until the new one has loaded.
-  watch(ready, (now) => now && (hasCome.value = true), { immediate: true })
-  watch(() => isCurrent.value && exercises.isCurrent.value, (now) => (areCurrent.value = now), { immediate: true })
-  watch(traineeId, () => (hasCome.value = false), { flush: 'sync' })
+  watch(ready, (now) => now && (hasUpcoming.value = true), { immediate: true })
+  const areCurrent = () => isCurrent.value && exercises.isCurrent.value
+  watch(areCurrent, (now) => (areUpcomingCurrent.value = now), { immediate: true })
+  watch(traineeId, () => (hasUpcoming.value = false), { flush: 'sync' })
 }

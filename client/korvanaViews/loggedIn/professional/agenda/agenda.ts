@@ -55,14 +55,14 @@ const removals = {
   calEventProf: { method: 'deleteCalEventProf', done: 'El evento se ha eliminado correctamente' },
 } as const
 
-interface Asking {
+interface RemovalOptions {
   text?: string
   /** The dialog that has asked for the deletion. It closes once the item is deleted. */
   dialog?: DialogId
 }
 
 /** Deletes an item after a confirmation. Returns true if it was deleted. */
-export async function removeItem(id: string, type: ItemType, asking: Asking): Promise<boolean> {
+export async function removeItem(id: string, type: ItemType, asking: RemovalOptions): Promise<boolean> {
   const { text = 'No podrás recuperar este evento una vez eliminado', dialog } = asking
   const { method, done } = removals[type]
   const participants = type === 'liveSession' ? LiveSessions.get(id)?.participants : undefined

@@ -21,7 +21,7 @@ export type LedgerColumn<Row> = {
 } & ({ text(row: Row): string | undefined } | { /** Returns trusted HTML. */ badge(row: Row): string })
 
 /** Returns the date, with its year unless it is the current one: the lists go back to the first payment. */
-export function dayOf(seconds: number): string {
+export function dayWithYear(seconds: number): string {
   const day = formatTextMonthFromTimestamp(seconds)
   const year = new Date(seconds * 1000).getFullYear()
   return year === new Date(today.value).getFullYear() ? day : `${day} ${year}`

@@ -154,7 +154,7 @@ export function keepLastWords(eventId: string, lastWords: WorkingCopy['lastWords
  * Sends the workout. From now on the pending call holds the results, and the device stores it. If the call is refused,
  * they become a working copy again.
  */
-export async function sendOff<Answer>(
+export async function sendWorkout<Answer>(
   event: WorkoutEvent,
   lastWords: ResultGeneral,
   /** The event's values when the dialog was filled. */

@@ -7,7 +7,7 @@ export interface ChosenPictures {
   logoImgId?: string
 }
 
-/** Follows the uploads of a photo and a logo, which run while the trainer goes on. `uploaded` waits for them. */
+/** Follows the uploads of a photo and a logo, which run while the trainer goes on. `waitForUploads` waits for them. */
 export function usePictureUploads(chosen: ChosenPictures) {
   const uploads: Promise<void>[] = []
 
@@ -24,13 +24,13 @@ export function usePictureUploads(chosen: ChosenPictures) {
   })
 
   return {
-    follow(key: keyof ChosenPictures, upload: Promise<string | undefined>): void {
+    track(key: keyof ChosenPictures, upload: Promise<string | undefined>): void {
       uploads.push(upload.then((id) => {
         if (id && !isLeft) chosen[key] = id
       }))
     },
     /** Waits for the uploads. Returns the ids of the new photo and the new logo, if there are any. */
-    async uploaded(): Promise<[photo: string | undefined, logo: string | undefined]> {
+    async waitForUploads(): Promise<[photo: string | undefined, logo: string | undefined]> {
       await Promise.all(uploads)
       return [chosen.profilePhotoImgId, chosen.logoImgId]
     },

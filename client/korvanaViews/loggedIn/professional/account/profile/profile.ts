@@ -1,4 +1,4 @@
-import { changesOfPerson } from '@/client/korvanaViews/common/fields/following'
+import { changesOfPerson } from '@/client/korvanaViews/common/fields/merging'
 import type { ServiceMode } from '@/collections/people'
 import type { Professional } from '@/collections/professionals'
 

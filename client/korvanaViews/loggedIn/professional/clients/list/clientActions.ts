@@ -41,7 +41,7 @@ export const reactivate = (client: ClientRow) =>
 export const unassign = (client: ClientRow) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
 
 /** Returns a note on where else the client's data may be. Only the trainer himself can recognise and delete it. */
-function othersPlaces({ documents }: ClientRow): string {
+function remainingCopies({ documents }: ClientRow): string {
   const { landingInfo, personalData } = useTrainer().manager.value ?? {}
   const places = [
     documents?.length && 'los documentos que le diste',
@@ -53,7 +53,7 @@ function othersPlaces({ documents }: ClientRow): string {
 
 export async function remove(client: ClientRow): Promise<void> {
   const question = {
-    text: `Esta accion es irreversible${othersPlaces(client)}`,
+    text: `Esta accion es irreversible${remainingCopies(client)}`,
     icon: 'error',
     confirmText: 'Si, eliminar',
     danger: true,

@@ -17,12 +17,12 @@ export const editClientPlan = (currentNutritionPlan: NutritionPlan, clientId: st
   open({ currentNutritionPlan, editNutritionToClient: clientId, assignNutritionToClient: clientId })
 
 function open(purpose: typeof nutritionState): Promise<void> {
-  forgetPurpose()
+  resetEditor()
   Object.assign(nutritionState, purpose)
   return openDialog('newNutritionModal')
 }
 
-export function forgetPurpose(): void {
+export function resetEditor(): void {
   nutritionState.nutritionPlanId = undefined
   nutritionState.assignNutritionToClient = undefined
   nutritionState.editNutritionToClient = undefined

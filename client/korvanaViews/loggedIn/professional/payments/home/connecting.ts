@@ -2,14 +2,14 @@ import { useRoute, useRouter } from 'vue-router'
 import { ask } from '@/client/platform/connection/calls'
 import { randomId } from '@/client/platform/randomId'
 import { declareState, persistent } from '@/client/platform/state'
-import { type Errand, useErrand } from '../errand'
+import { type ServiceRequest, useServiceRequest } from '../serviceRequest'
 
 /** The redirect to the payment service and back. The random `state` tells a real return from a forged link (CSRF). */
 
 const kept = declareState({ 'payments-connection': persistent<string>() })
 
-export function useWayToService() {
-  return useErrand(() => {
+export function useConnectRedirect() {
+  return useServiceRequest(() => {
     // Reused, because the return from an earlier attempt may still follow in another tab.
     const state = (kept['payments-connection'] ??= randomId())
     return ask('startAccountConnection', state, location.origin + location.pathname)
@@ -17,15 +17,15 @@ export function useWayToService() {
 }
 
 /** Connects the account after the return from the service. A code works once, so it is removed from the address. */
-export function useReturnFromService(): Errand {
+export function useReturnFromService(): ServiceRequest {
   const { path, query: { code, state } } = useRoute()
-  const errand = useErrand((given: string) => ask('expressAccountConnection', given))
-  if (typeof code !== 'string') return errand
+  const request = useServiceRequest((given: string) => ask('expressAccountConnection', given))
+  if (typeof code !== 'string') return request
 
   void useRouter().replace(path)
   if (state && state === kept['payments-connection']) {
     kept['payments-connection'] = undefined
-    void errand.run(code)
+    void request.run(code)
   }
-  return errand
+  return request
 }

@@ -15,7 +15,7 @@ import { formatDate3 } from '@/imports/startup/client/helpers/template/date-time
 
 /** The calls that each section of the form for a new task makes. They throw if the server refuses. */
 
-export interface Occasion {
+export interface PlanContext {
   clientId: string
   /** "YYYY-MM-DD". */
   day: string
@@ -25,12 +25,12 @@ export interface Occasion {
 }
 
 /** The success message. Undefined if nothing was planned. */
-export type Planned = { title: string; text: string } | undefined
+export type SuccessMessage = { title: string; text: string } | undefined
 
-const placeOf = ({ clientId, day }: Occasion) => ({ clientId, date: dayOf(day) })
-const furtherDays = ({ day, repetition }: Occasion): string[] => furtherDates(repetition, dayOf(day))
+const placeOf = ({ clientId, day }: PlanContext) => ({ clientId, date: dayOf(day) })
+const furtherDays = ({ day, repetition }: PlanContext): string[] => furtherDates(repetition, dayOf(day))
 
-async function planWorkout(occasion: Occasion, workout: WorkoutCopy): Promise<Planned> {
+async function planWorkout(occasion: PlanContext, workout: WorkoutCopy): Promise<SuccessMessage> {
   const further = furtherDays(occasion)
   const event = { ...placeOf(occasion), type: 'workout', title: workout.name, workout } as const
   await occasion.send(() => busyCall('addEventToClient', event, further))
@@ -39,17 +39,17 @@ async function planWorkout(occasion: Occasion, workout: WorkoutCopy): Promise<Pl
     : { title: '¡Nuevo workout programado!', text: 'Workout programado con éxito' }
 }
 
-export async function planLibraryWorkout(occasion: Occasion, workoutId?: string): Promise<Planned> {
+export async function planLibraryWorkout(occasion: PlanContext, workoutId?: string): Promise<SuccessMessage> {
   const workout = workoutId && await wholeWorkout(workoutId)
   return workout ? planWorkout(occasion, workout) : undefined
 }
 
 /** Opens the workout editor, and plans the result. With `from`, it starts with that workout of the library. */
-export const planWrittenWorkout = (occasion: Occasion, from?: string): Promise<Planned> =>
+export const planWrittenWorkout = (occasion: PlanContext, from?: string): Promise<SuccessMessage> =>
   writeEventWorkout(`${occasion.clientId} on ${occasion.day}`, from, ({ workout, send }) =>
     planWorkout({ ...occasion, send }, workout))
 
-export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promise<Planned> {
+export async function planCardio(occasion: PlanContext, cardio: CardioDraft): Promise<SuccessMessage> {
   const task = cardioTaskOf(cardio)
   const activity = task.activity === 'General' ? 'Otro' : task.activity
   const event = { ...placeOf(occasion), ...task, type: 'cardio', activity } as const
@@ -58,7 +58,7 @@ export async function planCardio(occasion: Occasion, cardio: CardioDraft): Promi
 }
 
 /** Plans the ticked checks. If only one of them succeeds, it is unticked, so that a retry does not plan it twice. */
-export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Planned> {
+export async function planChecks(occasion: PlanContext, ticked: Checks): Promise<SuccessMessage> {
   const left = { ...ticked }
   try {
     await occasion.send(() => oneCallEach(tickedOf(ticked), async (check) => {
@@ -73,7 +73,7 @@ export async function planChecks(occasion: Occasion, ticked: Checks): Promise<Pl
 }
 
 /** Plans a session for this client only, which nobody else can book. */
-export async function planSession(occasion: Occasion, session: SessionDraft): Promise<Planned> {
+export async function planSession(occasion: PlanContext, session: SessionDraft): Promise<SuccessMessage> {
   const { clientId, day, repetition, send } = occasion
   const { title, details, duration, joinURL, sessionType, source } = outlineOf(session)
   await send(() => busyCall(
@@ -84,7 +84,7 @@ export async function planSession(occasion: Occasion, session: SessionDraft): Pr
   return { title: '¡Nueva sesión programada!', text: 'Sesión programada con éxito' }
 }
 
-export async function planProgram({ clientId, day, send }: Occasion, programId?: string): Promise<Planned> {
+export async function planProgram({ clientId, day, send }: PlanContext, programId?: string): Promise<SuccessMessage> {
   const program = Programs.get(programId)
   const isMeant = program && await confirm({
     icon: 'info',

@@ -4,7 +4,7 @@ import type { WorkoutCopy } from '@/collections/workouts'
 import type { Opened, Written } from './workoutDraft'
 
 /** The options with which the dialog of the workout editor opens. */
-export interface Purpose<Outcome> extends Pick<Opened, 'of' | 'record'> {
+export interface EditorOptions<Outcome> extends Pick<Opened, 'of' | 'record'> {
   /** The workout that is edited. Without it, the editor is empty at first. */
   source?: WorkoutCopy
   /** True to save the workout in the library instead of a task. */
@@ -16,7 +16,7 @@ export interface Purpose<Outcome> extends Pick<Opened, 'of' | 'record'> {
   save(written: Written, keptId?: string): Promise<Outcome>
 }
 
-interface Editing extends Purpose<void> {
+interface Editing extends EditorOptions<void> {
   /** Identifies this opening of the dialog. */
   key: symbol
   /** Called when the dialog has closed, for whatever reason. */
@@ -26,15 +26,15 @@ interface Editing extends Purpose<void> {
 export const editing = shallowRef<Editing>()
 
 /** Opens the editor. Once it has closed, returns the result of `save`, or undefined if nothing was saved. */
-export function edit<Outcome>(purpose: Purpose<Outcome>): Promise<Outcome | undefined> {
+export function edit<Outcome>(options: EditorOptions<Outcome>): Promise<Outcome | undefined> {
   editing.value?.end()
   return new Promise((resolve) => {
     let outcome: Outcome | undefined
     editing.value = {
-      ...purpose,
+      ...options,
       key: Symbol('opening'),
       async save(written, keptId) {
-        outcome = await purpose.save(written, keptId)
+        outcome = await options.save(written, keptId)
         await closeDialog('viewWorkoutModal')
       },
       end() {

@@ -39,7 +39,7 @@ export const workoutOf = ({ rows, ...written }: WorkoutDraft): WorkoutCopy =>
 
 // New items
 
-const usual = { sets: 3, rest: '30', status: 'pending' } as const
+const defaults = { sets: 3, rest: '30', status: 'pending' } as const
 /** Seconds. By default, there is no rest between the exercises of a round. */
 const usualInRound = '0'
 
@@ -53,11 +53,11 @@ export const simpleItem = ({ _id, name, url, images }: Picked): SimpleItem => ({
   images_provisional: images,
   target: '',
   notes: '',
-  ...usual,
+  ...defaults,
 })
 
 export const restItem = (rows: readonly Row[]): RestItem =>
-  ({ type: 'rest', exerciseId: freeId('rest', rows), rest: usual.rest, status: 'pending' })
+  ({ type: 'rest', exerciseId: freeId('rest', rows), rest: defaults.rest, status: 'pending' })
 
 export const blockItem = (rows: readonly Row[]): BlockItem =>
   ({ type: 'block', blockId: freeId('block', rows), titleBlock: '', status: 'pending' })
@@ -84,19 +84,19 @@ const unselected = (rows: readonly Row[]) => rows.map((row) => ({ ...row, isSele
 export const withoutSelected = (rows: readonly Row[]): Row[] => rows.filter(({ isSelected }) => !isSelected)
 
 /** Returns the selected rows that can join a superset. Rests and blocks cannot: they stay in the list. */
-const joining = (rows: readonly Row[]) => rows.filter(({ item, isSelected }) => isSelected && isWork(item))
+const groupable = (rows: readonly Row[]) => rows.filter(({ item, isSelected }) => isSelected && isWork(item))
 
-export const canGroup = (rows: readonly Row[]): boolean => joining(rows).length > 1
+export const canGroup = (rows: readonly Row[]): boolean => groupable(rows).length > 1
 
 /** Joins the selected exercises and supersets into one superset, in the place of the first of them. */
 export function grouped(rows: readonly Row[]): Row[] {
   if (!canGroup(rows)) return [...rows]
-  const joined = joining(rows)
+  const joined = groupable(rows)
   const superset: SupersetItem = {
     type: 'superset',
     exerciseId: freeId('superset', rows),
-    rounds: joined.map(({ item }) => countIn(item)).find((count) => Number(count) !== usual.sets) ?? usual.sets,
-    supersetExercises: asRound(joined.map(({ item }) => membersIn(item))),
+    rounds: joined.map(({ item }) => countIn(item)).find((count) => Number(count) !== defaults.sets) ?? defaults.sets,
+    supersetExercises: joinMembers(joined.map(({ item }) => membersIn(item))),
     status: 'pending',
   }
   return unselected(rows.flatMap((row) => (row === joined[0] ? rowOf(superset) : joined.includes(row) ? [] : row)))
@@ -113,13 +113,13 @@ export const split = (rows: readonly Row[]): Row[] =>
 
 /** Returns the sets of an exercise or the rounds of a superset, which become the rounds of the joined one. */
 const countIn = (item: WorkoutItem) =>
-  (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : usual.sets)
+  (item.type === 'superset' ? item.rounds : item.type === 'simple' ? item.sets : defaults.sets)
 
 /**
  * Joins supersets and exercises, each given by its members. A round ends with the rest of the largest that has one.
  * Rests within a superset stay the same. `restAlone` stores an exercise's own rest, which returns after a split.
  */
-function asRound(joined: SupersetMember[][]): SupersetMember[] {
+function joinMembers(joined: SupersetMember[][]): SupersetMember[] {
   const bySize = joined.toSorted((one, other) => one.length - other.length)
   const ends = bySize.flatMap((members) => members.slice(-1))
   const last = ends.findLast(({ supersetRest }) => supersetRest !== usualInRound)?.supersetRest ?? usualInRound
@@ -132,7 +132,7 @@ function asRound(joined: SupersetMember[][]): SupersetMember[] {
 }
 
 const restAlone = (member: SupersetMember) =>
-  member.restAlone ?? (member.supersetRest === usualInRound ? usual.rest : member.supersetRest)
+  member.restAlone ?? (member.supersetRest === usualInRound ? defaults.rest : member.supersetRest)
 
 function membersIn(item: WorkoutItem): SupersetMember[] {
   if (item.type === 'superset') return item.supersetExercises.map((member) => ({ ...member, result: undefined }))
@@ -149,7 +149,7 @@ const asMember = (item: SimpleItem): SupersetMember => ({
   supersetUrl_provisional: item.url_provisional,
   supersetImages_provisional: item.images_provisional,
   supersetTarget: item.target,
-  supersetRest: item.rest === usual.rest ? usualInRound : item.rest,
+  supersetRest: item.rest === defaults.rest ? usualInRound : item.rest,
   restAlone: item.rest,
   supersetNotes: item.notes,
 })
@@ -163,7 +163,7 @@ const asSimple = (member: SupersetMember, rounds: SupersetItem['rounds']): Simpl
   images_provisional: member.supersetImages_provisional,
   target: member.supersetTarget,
   notes: member.supersetNotes,
-  ...usual,
+  ...defaults,
   sets: rounds,
   rest: restAlone(member),
 })

@@ -7,7 +7,7 @@ import { alertTimed, confirm } from '@/client/platform/dialogs/alerts'
 import type { WorkoutEvent } from '@/collections/calEvents'
 import type { WorkoutCopy } from '@/collections/workouts'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
-import { edit, type Purpose } from '../editor/editing'
+import { edit, type EditorOptions } from '../editor/editing'
 import { laterNamesakes } from '../editor/namesakes'
 import { ofLibrary, type Written } from '../editor/workoutDraft'
 import { wholeWorkout } from './wholeWorkout'
@@ -16,10 +16,10 @@ import { wholeWorkout } from './wholeWorkout'
 
 /** Opens the editor with a workout of the library, or empty if there is no id. */
 async function editFrom<Outcome>(
-  id: string | undefined, purpose: Purpose<Outcome>,
+  id: string | undefined, options: EditorOptions<Outcome>,
 ): Promise<Outcome | undefined> {
   const source = id ? await wholeWorkout(id) : undefined
-  return id && !source ? undefined : edit({ ...purpose, source })
+  return id && !source ? undefined : edit({ ...options, source })
 }
 
 /** Edits one of the trainer's own workouts, or creates a new one if there is no id. */

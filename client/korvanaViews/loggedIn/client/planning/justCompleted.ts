@@ -5,11 +5,11 @@ import { shownAlert } from '@/client/platform/dialogs/alerts'
 const awaited = new Set<string>()
 
 /** Returns true once an entry has been completed since it was last shown, and no success message covers it. */
-export function useLanding(id: () => string, isDone: Readonly<Ref<boolean>>): Readonly<Ref<boolean>> {
-  const lands = ref(false)
+export function useJustCompleted(id: () => string, isDone: Readonly<Ref<boolean>>): Readonly<Ref<boolean>> {
+  const isJustCompleted = ref(false)
   watchEffect(() => {
     if (!isDone.value) awaited.add(id())
-    else if (!shownAlert.value && awaited.delete(id())) lands.value = true
+    else if (!shownAlert.value && awaited.delete(id())) isJustCompleted.value = true
   })
-  return lands
+  return isJustCompleted
 }

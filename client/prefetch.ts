@@ -1,6 +1,6 @@
 import { effectScope, watch } from 'vue'
 import { views } from '@/client/korvanaViews/common/evolution/views'
-import { areCurrent, keepUpcoming } from '@/client/korvanaViews/loggedIn/client/planning/upcoming'
+import { areUpcomingCurrent, keepUpcoming } from '@/client/korvanaViews/loggedIn/client/planning/upcoming'
 import { Images } from '@/client/modules/Images'
 import { userId } from '@/client/platform/accounts/accounts'
 import { ownClient } from '@/client/platform/accounts/people'
@@ -15,12 +15,12 @@ import { until } from '@/client/platform/until'
  * and last messages. It does so even if she has only signed in. The data of a subscription stays on the device
  * (`connection/feeds.ts`).
  */
-export async function fetchAhead(): Promise<void> {
+export async function prefetch(): Promise<void> {
   keepUpcoming()
   const scope = effectScope(true)
   const fetched = (open: () => ReturnType<typeof subscribe>[]) => {
     const subscriptions = scope.run(open) ?? []
-    const haveCome = () => areCurrent.value && subscriptions.every(({ isCurrent }) => isCurrent.value)
+    const haveCome = () => areUpcomingCurrent.value && subscriptions.every(({ isCurrent }) => isCurrent.value)
     // After a refusal some data will never come, so the rest does not wait for it.
     return until(() => haveCome() || !!refusal.value)
   }

@@ -6,7 +6,7 @@ import { isRecord } from '@/both/platform/selector'
  * record's changes, or saving would undo them. Nested records are merged field by field. Returns the values with which
  * the form is compared from now on: for a field that was changed on both sides, still the one before.
  */
-export function followUntouched<Fields extends object>(
+export function mergeRecord<Fields extends object>(
   copy: Fields, before: Fields, now: Fields, lists: Lists<Fields> = {},
 ): Fields {
   const known = { ...now }
@@ -14,14 +14,14 @@ export function followUntouched<Fields extends object>(
     const [typed, was, is] = [copy[field], before[field], now[field]]
     const merged = lists[field]?.(typed, was, is)
     if (merged) copy[field] = merged
-    else if (isRecord(typed) && isRecord(was) && isRecord(is)) known[field] = followUntouched(typed, was, is)
+    else if (isRecord(typed) && isRecord(was) && isRecord(is)) known[field] = mergeRecord(typed, was, is)
     else if (isSame(typed, was)) copy[field] = is
     else if (!isSame(typed, is)) known[field] = was
   }
   return known
 }
 
-/** Merges a list that may be changed here and elsewhere: `followEach`, or `followRows`. */
+/** Merges a list that may be changed here and elsewhere: `mergeTexts`, or `mergeRows`. */
 type Rule<List> = (copy: List, before: List, now: List) => List
 type Lists<Fields> = { [Field in keyof Fields]?: Rule<Fields[Field]> }
 
@@ -35,7 +35,7 @@ const keysOf = (rows: readonly Row[]) => new Set(rows.map(({ key }) => key))
  * Merges a list of rows that may be changed here and elsewhere: rows that were added or removed there are so here too,
  * beside the form's own changes. A row's key stays the same as long as its text.
  */
-export function followRows<Each extends Row>(copy: Each[], before: readonly Each[], now: readonly Each[]): Each[] {
+export function mergeRows<Each extends Row>(copy: Each[], before: readonly Each[], now: readonly Each[]): Each[] {
   if (isSame(copy, before)) return [...now]
   const [here, had, has] = [keysOf(copy), keysOf(before), keysOf(now)]
   const rows = copy.filter(({ key }) => has.has(key) || !had.has(key))

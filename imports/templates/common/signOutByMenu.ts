@@ -5,5 +5,5 @@ import { shellState } from '@/imports/startup/client/state'
 const roles = ['professional', 'collaborator', 'client'] as const
 
 /** Signs out, for every "Cerrar sesión". Then the role's login page opens, unless the person is to stay here. */
-export const leave = (stays = false): Promise<boolean> =>
+export const signOutByMenu = (stays = false): Promise<boolean> =>
   signOut(() => stays || (shellState.rol = roles.find(hasRole)))

@@ -7,4 +7,4 @@ const wishes = {
 } as const satisfies Partial<Record<MethodName, string>>
 
 /** Returns what a pending call asks for: a place, or none any more. Until it arrives, others may be quicker. */
-export const waitingWish = (sessionId: string) => lastWaiting(sessionId, wishes)
+export const pendingBooking = (sessionId: string) => lastWaiting(sessionId, wishes)

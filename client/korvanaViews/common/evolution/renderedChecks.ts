@@ -6,7 +6,7 @@ const step = 40
  * Returns the newest checks for a table, and more as its end scrolls near: years of checks are thousands of cells.
  * `headings` is the element that has a child for each check.
  */
-export function useChecksInReach<Check>(checks: () => Check[], headings: Readonly<Ref<HTMLElement | null>>) {
+export function useRenderedChecks<Check>(checks: () => Check[], headings: Readonly<Ref<HTMLElement | null>>) {
   const count = ref(step)
   const drawn = computed(() => checks().slice(0, count.value))
 

@@ -4,15 +4,15 @@ import { checkoutState } from '@/client/korvanaViews/exposed/clients/shared/stat
 import { lacksRole, userId } from '@/client/platform/accounts/accounts'
 import { alertMessage, alertTimed } from '@/client/platform/dialogs/alerts'
 import { forgetVisitor } from '@/client/platform/drafts/visitor'
-import { loadsAnew } from '@/client/platform/thirdParties/documentPolicy'
+import { needsNewDocument } from '@/client/platform/thirdParties/documentPolicy'
 import { linkTo } from '@/imports/startup/client/routes'
 import type { Outcome } from './cardPayment'
-import { forgetPayment, keptPayment } from './shared/underWay'
+import { forgetPayment, keptPayment } from './shared/pendingPayment'
 
 const pendingNote = 'Si el cobro se confirma, tu compra aparecerá en unos minutos. Compruébalo antes de volver a pagar.'
 
 /** Guards a card page, and leads on from it. Visitors without answers from the sign-up are sent there first. */
-export function usePaymentRoad(goods: 'product' | 'addon') {
+export function useCardPage(goods: 'product' | 'addon') {
   const route = useRoute()
   const router = useRouter()
   const params = { subdomain: String(route.params.subdomain) }
@@ -33,7 +33,7 @@ export function usePaymentRoad(goods: 'product' | 'addon') {
       ? alertTimed({ title: '¡Genial!', text: 'Pago realizado con éxito' })
       : alertMessage(`${trouble}\n\n${pendingNote}`)
     const { path } = router.resolve(to)
-    const isNewDocument = loadsAnew(path)
+    const isNewDocument = needsNewDocument(path)
     // Awaited, because the alert would end with this document. If it cannot be shown, that must not look like a failed
     // payment.
     if (isNewDocument) await told.catch(console.warn)
