@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { LongestFirst } from './test/longestFirst.ts'
 
-/** The seed of all that the stand-ins do by chance (`test/luck.ts`). */
+/** The seed of all that the stand-ins do by chance (`test/random.ts`). */
 process.env.TEST_SEED ??= `${Date.now() % 1_000_000}`
 
 const madrid = { TZ: 'Europe/Madrid' }
@@ -51,7 +51,7 @@ const projects = [
     execArgv: shortLived,
   }),
   project({
-    ...sharedModules(quickPasswords, 'test/server/ownDatabase.ts', 'test/server/allParted.ts'),
+    ...sharedModules(quickPasswords, 'test/server/ownDatabase.ts', 'test/server/allHistories.ts'),
     name: 'postgres',
     include: ['test/server/**/*.test.ts'],
     env: madrid,

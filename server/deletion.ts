@@ -20,7 +20,7 @@ import type { ServerCollection } from './platform/database/documents/types'
 import type { ServerStored } from './platform/database/store'
 import type { Callers } from './platform/declare'
 import { removeFiles } from './platform/files/folder'
-import { words } from './platform/files/sweep'
+import { possibleIds } from './platform/files/sweep'
 import { inGroups } from './platform/groups'
 import { brandOfTeam } from './platform/mail/brand'
 import { removeMailsTo } from './platform/mail/files'
@@ -157,7 +157,7 @@ async function removeStudio(services: Services, owner: Professional): Promise<vo
   // Without the logo, which is deleted before anybody reads the mail.
   const letter = farewellLetter({ ...await brandOfTeam(services, team), logo: undefined }, settings.SUPPORT_EMAIL)
   await unsignCatalogue(services, staff.map(({ _id }) => _id))
-  await removeNaming(services, new Set([...staff, ...clients].flatMap((person) => [person._id, person.userId])))
+  await removeDocumentsWith(services, new Set([...staff, ...clients].flatMap((person) => [person._id, person.userId])))
   await removeMailsTo(services, accounts.map(({ email }) => email))
   // Stores the mails before the accounts are deleted, so that after a failure another run still knows the addresses.
   const confirmed = accounts.filter(({ isUnconfirmed }) => !isUnconfirmed)
@@ -183,7 +183,7 @@ async function removeAll(pile: Pick<ServerStored<Document>, 'removeAll'>, ids: s
   for (const group of inGroups(ids, 500)) await pile.removeAll({ _id: oneOf(group) })
 }
 
-/** Collections that `removeNaming` spares. People are deleted last, and orders stay by law: paid ones name nobody. */
+/** Collections that `removeDocumentsWith` keeps. People are deleted last. Orders stay by law; paid ones name nobody. */
 const spared: readonly string[] = ['accounts', 'clients', 'professionals', 'orders']
 
 /** Removes the authors' names from the shared catalogue. Their items stay, since every studio uses them. */
@@ -206,16 +206,16 @@ const wholeTexts = /(?<=")[\w-]{16,}(?=")/g
  * Deletes all documents that contain one of the ids, in whatever field, so that no new field can be forgotten. An id
  * inside a link counts only in mails: elsewhere, somebody of another studio may have written the link.
  */
-async function removeNaming(services: Services, ids: Set<string>): Promise<void> {
+async function removeDocumentsWith(services: Services, ids: Set<string>): Promise<void> {
   const shared = new Set([services.settings.LOGO_DEFAULT_ID])
   for (const library of libraries) {
     for await (const batch of batchesOf<string>(services, library, ofCatalogue)) {
-      for (const { found } of batch) for (const word of found.match(words) ?? []) shared.add(word)
+      for (const { found } of batch) for (const word of found.match(possibleIds) ?? []) shared.add(word)
     }
   }
   for (const name of Object.keys(services.db) as ServerCollection[]) {
     if (spared.includes(name)) continue
-    const naming = name === 'mails' ? words : wholeTexts
+    const naming = name === 'mails' ? possibleIds : wholeTexts
     for await (const batch of batchesOf<string>(services, name, isLibrary(name) ? ofStudios : 'doc::text')) {
       const theirs = batch.filter(({ found }) => found.match(naming)?.some((word) => ids.has(word))).map(({ id }) => id)
       if (isOfFiles(name)) await removeFiles(services, name, theirs.filter((id) => !shared.has(id)))

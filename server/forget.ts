@@ -1,7 +1,7 @@
 import { createInterface } from 'node:readline/promises'
 import { Refusal } from '@/both/platform/caller'
 import { deletionOf } from './deletion'
-import { takeFolder, workAsOwner } from './platform/dataFolder'
+import { lockFolder, workAsOwner } from './platform/dataFolder'
 import { run } from './platform/run'
 import { readSettings, SettingsError } from './platform/settings'
 import { startServer } from './server'
@@ -25,7 +25,7 @@ await run(async () => {
   if (!email.includes('@')) throw new SettingsError('¿A quién? npm run forget -- ana@example.com')
   const settings = readSettings({ ...process.env, HOST: '', PORT: '0' })
   await workAsOwner(settings.DATA_DIR)
-  const release = settings.DATABASE_URL ? undefined : await takeFolder(settings.DATA_DIR)
+  const release = settings.DATABASE_URL ? undefined : await lockFolder(settings.DATA_DIR)
   const { services, close } = await startServer(settings, { idle: true })
   try {
     const deletion = await deletionOf(services, email)

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { takeFolder, workAsOwner } from './platform/dataFolder'
+import { lockFolder, workAsOwner } from './platform/dataFolder'
 import { startWatchdog } from './platform/limits/watchdog'
 import { run } from './platform/run'
 import { blame, readSettings, type Settings } from './platform/settings'
@@ -15,7 +15,7 @@ function databaseOf({ DATABASE_URL }: Settings): string {
 await run(async () => {
   const settings = readSettings(process.env)
   if (existsSync(settings.DATA_DIR)) await workAsOwner(settings.DATA_DIR)
-  const release = settings.DATABASE_URL ? undefined : await takeFolder(settings.DATA_DIR).catch(blame('DATA_DIR'))
+  const release = settings.DATABASE_URL ? undefined : await lockFolder(settings.DATA_DIR).catch(blame('DATA_DIR'))
   const server = await startServer(settings, { page: fileURLToPath(new URL('../page', import.meta.url)) })
   // The watchdog starts only now, because a start may take minutes if an update changes stored data.
   startWatchdog(settings.DATA_DIR)

@@ -4,7 +4,7 @@ import { indexes } from './declarations'
 import { copyRecords } from './platform/database/copy'
 import { openDatabase } from './platform/database/engines/open'
 import { newProcessName } from './platform/database/processes/vanished'
-import { takeFolder, workAsOwner } from './platform/dataFolder'
+import { lockFolder, workAsOwner } from './platform/dataFolder'
 import { run } from './platform/run'
 import { blame, readSettings, SettingsError } from './platform/settings'
 
@@ -15,7 +15,7 @@ await run(async () => {
   const folder = join(DATA_DIR, 'database')
   if (!existsSync(folder)) throw new SettingsError(`DATA_DIR: no hay ninguna base de datos propia en ${folder}`)
   await workAsOwner(DATA_DIR)
-  const release = await takeFolder(DATA_DIR)
+  const release = await lockFolder(DATA_DIR)
   const processName = newProcessName()
   const to = await openDatabase({ url, processName }).catch(blame('DATABASE_URL'))
   const from = await openDatabase({ folder, processName })

@@ -8,22 +8,22 @@ import { indexes, jobs, methods, operations, previews, publications, routes, sta
 import { addressOf, isOwnPage, proxyNotice } from './platform/address'
 import { Background } from './platform/background'
 import { ConnectedPages } from './platform/connection/connectedPages'
-import { keepRoomForFiles, watchDoor } from './platform/connection/door'
+import { afterNewConnections, limitConnections } from './platform/connection/door'
 import { type Declarations, PageConnection } from './platform/connection/pageConnection'
 import { startHeartbeat } from './platform/connection/wire'
 import { Changes } from './platform/database/documents/changes'
 import { openDatabase } from './platform/database/engines/open'
 import { newProcessName } from './platform/database/processes/vanished'
 import { openStore } from './platform/database/store'
-import { closeToOthers } from './platform/dataFolder'
+import { makePrivate } from './platform/dataFolder'
 import type { Publication } from './platform/declare'
 import { openFiles } from './platform/files/files'
 import { openFileFolder } from './platform/files/folder'
 import { type Scheduler, startJobs } from './platform/jobs'
 import { Limits } from './platform/limits/limits'
 import { quotaJobs } from './platform/limits/quota'
-import { hasStoodStill, recallStandstills } from './platform/limits/watchdog'
-import { goOn, Requester } from './platform/limits/work'
+import { hasHung, loadHangs } from './platform/limits/watchdog'
+import { Requester, resume } from './platform/limits/work'
 import { givenToVisitors } from './platform/live/forVisitors'
 import { openMailer } from './platform/mail/mailer'
 import { forgetOldCalls } from './platform/once'
@@ -69,7 +69,7 @@ const mostParts = { maxFragments: 1000 }
 
 export async function startServer(given: Settings, options: Options = {}): Promise<Server> {
   const processName = newProcessName()
-  await closeToOthers(given.DATA_DIR).catch(blame('DATA_DIR'))
+  await makePrivate(given.DATA_DIR).catch(blame('DATA_DIR'))
   const folder = options.throwaway ? undefined : join(given.DATA_DIR, 'database')
   const database = await openDatabase({ url: given.DATABASE_URL, folder, dump: options.databaseDump, processName })
   const changes = new Changes()
@@ -77,7 +77,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     .catch(blame(given.DATABASE_URL ? 'DATABASE_URL' : 'DATA_DIR'))
   const limits = new Limits(given.LIMIT_FACTOR)
   if (database.shared) await limits.share(database, processName)
-  await recallStandstills(given.DATA_DIR, limits)
+  await loadHangs(given.DATA_DIR, limits)
   const secretKey = await openSecretKey(given, async () => !(await db.accounts.count({}))).catch(blame('DATA_DIR'))
   const folderOfFiles = await openFileFolder(given, db).catch(blame('DATA_DIR'))
 
@@ -85,7 +85,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
   const http = createServer({ keepAliveTimeout: 75_000 })
   // Node.js reads all requests of a connection at once, even those that do not wait for earlier answers.
   http.maxRequestsPerSocket = 100
-  await keepRoomForFiles(http)
+  await limitConnections(http)
   const listening = new Promise<void>((resolve, reject) =>
     http.once('error', reject).listen(given.PORT, given.HOST, backlog, resolve))
   await listening.catch(blame('HOST, PORT'))
@@ -123,7 +123,7 @@ export async function startServer(given: Settings, options: Options = {}): Promi
     else response.writeHead(404).end()
   }
   const connectedPages = new ConnectedPages(given.LIMIT_FACTOR)
-  const allAreIn = watchDoor(http)
+  const allAreIn = afterNewConnections(http)
   http.on('request', (request, response) => {
     // Read at once, because a connection that has ended does not know its address any more.
     const address = addressOf(request, settings.TRUST_PROXY)
@@ -131,8 +131,8 @@ export async function startServer(given: Settings, options: Options = {}): Promi
       // Without the query, which may contain a secret, and cut to the length that other threads can read.
       const name = `${request.method}:${request.url?.split('?', 1)[0]}`.slice(0, 200)
       // This request has hung the server before, and the page would send it again.
-      if (hasStoodStill(limits, address, name)) return void response.writeHead(503).end()
-      await goOn({ name, requester: new Requester(address) })
+      if (hasHung(limits, address, name)) return void response.writeHead(503).end()
+      await resume({ name, requester: new Requester(address) })
       if (!response.destroyed) answer(request, response)
     })
   })

@@ -65,9 +65,9 @@ export async function startLine(target: number | string | (() => number)) {
       for (const socket of sockets) socket.destroy()
     },
     /** Accepts everything and answers nothing, as for a phone in a tunnel. */
-    swallow: () => void (isDead = true),
+    blackhole: () => void (isDead = true),
     /** Makes the present connections silently dead, while new ones work, as after the restart of a router. */
-    forget: () => sockets.forEach((socket) => forgotten.add(socket.pause())),
+    dropSilently: () => sockets.forEach((socket) => forgotten.add(socket.pause())),
     mend() {
       isDead = isCut = false
       for (const socket of sockets) socket.destroy()

@@ -3,20 +3,20 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { luckOf } from './luck'
+import { randomOf } from './random'
 
 /**
  * Chooses the answer to a command, to a whole mail, or to a new connection that has said nothing yet. Without an answer
  * the connection is closed.
  */
-export type Manners = (said: string, usual: string) => Promise<string | undefined> | string | undefined
+export type Answering = (said: string, usual: string) => Promise<string | undefined> | string | undefined
 
 const endOfLetter = '\r\n.\r\n'
 /** Simultaneous connections. Further ones are refused. */
 const mostLines = 10
 
 /** Starts a mail server. It writes its mails into the folder, where `mailsTo` finds them. */
-export async function startMailServer(folder: string, manners: Manners = asInTheWorld(), port = 0) {
+export async function startMailServer(folder: string, manners: Answering = asInTheWorld(), port = 0) {
   const mailbox = join(folder, 'mail')
   mkdirSync(mailbox, { recursive: true })
   /** Ids of mails whose sender was not told that they have arrived. */
@@ -74,8 +74,8 @@ const troubles: [at: RegExp, chance: number, answer?: string][] = [
  * Answers as mail servers do in the world: slowly, sometimes with a temporary refusal, and sometimes it closes the
  * connection once it has a mail. `tell` is called each time that this happens.
  */
-export function asInTheWorld(tell = () => {}): Manners {
-  const luck = luckOf('mail server')
+export function asInTheWorld(tell = () => {}): Answering {
+  const luck = randomOf('mail server')
   const known = new Set<string>()
   return async (said, usual) => {
     const drawn = luck()

@@ -34,7 +34,7 @@ export function currentOf(
 }
 
 /** Returns the metric with its current value at this moment. A check dated ahead counts once its day has come. */
-export function standing(
+export function withCurrentValue(
   metric: ClientMetric, evolution: Evolution, timeZone: string | undefined, at: Instant,
 ): ClientMetric {
   const last = currentOf(metric, evolution, timeZone, at)

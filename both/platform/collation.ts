@@ -28,7 +28,7 @@ export const orderSteps: Step[] = [
 
 const capital = new RegExp(`[${capitals.join('')}]`, 'g')
 
-function following(steps: Step[]): (text: string) => string {
+function normaliser(steps: Step[]): (text: string) => string {
   const compiled = steps.map(([pattern, replacement]) => [new RegExp(pattern, 'g'), replacement] as const)
   return (text) => compiled.reduce(
     (result, [pattern, replacement]) => result.replace(pattern, replacement),
@@ -37,7 +37,7 @@ function following(steps: Step[]): (text: string) => string {
 }
 
 /** Returns a text for searching, without capitals and accents: "jose" finds "José". */
-export const folded = following(searchSteps)
+export const folded = normaliser(searchSteps)
 
 /** Returns a text for sorting. Its character codes give the order of a Spanish dictionary, with numbers by size. */
-export const sortKey = following(orderSteps)
+export const sortKey = normaliser(orderSteps)

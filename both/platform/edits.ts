@@ -49,7 +49,7 @@ function editsOfList(before: unknown[], after: unknown[], place: Place): Edit[] 
 }
 
 /** Returns the next version of a document. The given one stays as it is, and both share what the edits do not touch. */
-export function edited<T>(document: T, edits: Edit[]): T {
+export function applyEdits<T>(document: T, edits: Edit[]): T {
   const copies = new Set<unknown[]>()
   return edits.reduce<unknown>((value, edit) => withEdit(value, edit, 0, copies), document) as T
 }

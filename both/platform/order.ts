@@ -1,6 +1,6 @@
 import type { Document } from '@/collections/types'
 import { sortKey } from './collation'
-import { distance, type Sought } from './search'
+import { distance, type Search } from './search'
 import { type Path, valueAt } from './selector'
 
 /**
@@ -22,11 +22,11 @@ export const readOrder = (order: string) => ({ field: order.replace(/^-/, ''), d
 /** Matches the beginning of an instant. Instants are sorted as they are written. */
 export const instant = /^[0-9]{4}-[0-9]{2}-[0-9]{2}T/
 
-/** Returns the rank of a value. In a list by name, the names that match `sought` best come first. */
-export function rankOf(id: string, value: unknown, sought?: Sought): Rank {
+/** Returns the rank of a value. In a list by name, the names that match `search` best come first. */
+export function rankOf(id: string, value: unknown, search?: Search): Rank {
   if (typeof value === 'number') return { number: value, text: '', id }
   const text = typeof value === 'string' ? value : ''
-  return { number: sought ? distance(sought, text) : -Infinity, text: instant.test(text) ? text : sortKey(text), id }
+  return { number: search ? distance(search, text) : -Infinity, text: instant.test(text) ? text : sortKey(text), id }
 }
 
 const compare = <V>(a: V, b: V) => (a < b ? -1 : Number(a > b))

@@ -4,7 +4,7 @@ import { folded } from './collation'
  * A search by name, the same in every list. Each typed word must be in the name, in any order, whatever its accents,
  * capitals and number. Names that begin with the text come first, then those that have exactly its words.
  */
-export interface Sought {
+export interface Search {
   text: string
   /** For each word the forms that may match. */
   words: readonly string[][]
@@ -21,7 +21,7 @@ const mostWords = 12
 
 const connecting = new Set(['a', 'al', 'con', 'de', 'del', 'el', 'en', 'la', 'las', 'los', 'y'])
 
-export function soughtBy(typed: string): Sought {
+export function parseSearch(typed: string): Search {
   const text = folded(typed).trim()
   const words = text.split(/\s+/).map((word) => word.replace(/^[.,;:()]+(?=\w)|(?<=\w)[.,;:()]+$/g, '')).filter(Boolean)
   const telling = words.filter((word) => !connecting.has(word))
@@ -44,15 +44,15 @@ const spellingsOf = (word: string): string[] =>
 export const textOf = ({ name, otherNames }: Named): string => (otherNames ? `${name}\n${otherNames}` : name)
 
 /** True if a folded text contains all that is searched. */
-export const isFound = ({ words }: Sought, text: string): boolean =>
+export const isFound = ({ words }: Search, text: string): boolean =>
   words.every((forms) => forms.some((form) => text.includes(form)))
 
 /** The characters that separate the words of a name, besides spaces. */
-export const marks = '.,;:()/+"-'
-const everyMark = new RegExp(`[${marks}]`, 'g')
+export const punctuation = '.,;:()/+"-'
+const everyMark = new RegExp(`[${punctuation}]`, 'g')
 
 /** Returns 0 if a name begins with the text, 1 if it has its exact words, 2 if it has words that begin so, else 3. */
-export function distance({ text, words }: Sought, name: string): number {
+export function distance({ text, words }: Search, name: string): number {
   const found = folded(name)
   if (found.startsWith(text)) return 0
   const spaced = ` ${found.replace(everyMark, ' ')} `
@@ -62,16 +62,16 @@ export function distance({ text, words }: Sought, name: string): number {
 
 /** Returns a function that tests an item for a typed search. An empty one finds everything. */
 export function finder(typed: string): (named: Named) => boolean {
-  const sought = soughtBy(typed)
-  return (named) => isFound(sought, folded(textOf(named)))
+  const search = parseSearch(typed)
+  return (named) => isFound(search, folded(textOf(named)))
 }
 
 /** Sorts the best matches for a typed search first. Equal ones stay in their order. */
 export function nearestFirst<Item>(items: readonly Item[], typed: string, nameOf: (item: Item) => string): Item[] {
-  const sought = soughtBy(typed)
-  if (!sought.text) return [...items]
+  const search = parseSearch(typed)
+  if (!search.text) return [...items]
   return items
-    .map((item) => ({ item, far: distance(sought, nameOf(item)) }))
+    .map((item) => ({ item, far: distance(search, nameOf(item)) }))
     .sort((a, b) => a.far - b.far)
     .map(({ item }) => item)
 }

@@ -1,5 +1,5 @@
 import { folded } from './collation'
-import { isFound, type Named, type Sought, soughtBy, textOf } from './search'
+import { isFound, type Named, parseSearch, type Search, textOf } from './search'
 
 /**
  * The conditions of a query: fields (dotted paths) with the value that they must have, or with one of the conditions
@@ -62,7 +62,7 @@ export const before = (end: string | number) => new Condition('range', { end })
 export const between = <V extends string | number>(start: V, end: V) => new Condition('range', { start, end })
 
 /** Matches what people find by a typed search (`search.ts`). An empty one matches everything. */
-export const searching = (typed: string) => new Condition('search', soughtBy(typed))
+export const searching = (typed: string) => new Condition('search', parseSearch(typed))
 
 export function valueAt(document: unknown, path: string): unknown {
   let value = document
@@ -90,10 +90,10 @@ export function matcher<T>(selector: Selector<T>): (document: T) => boolean {
 }
 
 /** Returns the search by name in a selector, if there is one. */
-export function soughtName(selector: { name?: unknown }): Sought | undefined {
+export function searchOf(selector: { name?: unknown }): Search | undefined {
   const { name } = selector
-  const sought = name instanceof Condition && name.kind === 'search' ? (name.operand as Sought) : undefined
-  return sought?.text ? sought : undefined
+  const search = name instanceof Condition && name.kind === 'search' ? (name.operand as Search) : undefined
+  return search?.text ? search : undefined
 }
 
 export type Clause = [path: string, wanted: unknown]
@@ -129,7 +129,7 @@ function test(wanted: unknown): (value: unknown) => boolean {
       return (value) => isWithin(value, operand as Range)
     case 'search':
       return (value) =>
-        !(operand as Sought).text || (typeof value === 'string' && isFound(operand as Sought, folded(value)))
+        !(operand as Search).text || (typeof value === 'string' && isFound(operand as Search, folded(value)))
   }
 }
 

@@ -1,7 +1,7 @@
 import { id, optional } from '@/server/platform/arguments'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Routes } from '@/server/platform/routes'
-import { drawSign, signSize } from './sign'
+import { drawAppIcon, signSize } from './appIcon'
 
 /** Serves what a phone's home screen shows of the app: the studio's name, and Korvana's logo in its colours. */
 
@@ -30,7 +30,7 @@ export const homeScreenRoutes: Routes = {
 
   'GET /api/home-screen/icon': async (context, { url }) => {
     const { background, text } = await brandOfTeam(context, studioOf(url))
-    const bytes = drawSign(background, text)
+    const bytes = drawAppIcon(background, text)
     return { status: 200, bytes, headers: { ...headers, 'Content-Type': 'image/png' } }
   },
 }

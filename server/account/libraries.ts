@@ -4,7 +4,7 @@ import type { LibraryItem } from '@/collections/library'
 import type { Document } from '@/collections/types'
 import type { ServerStored } from '@/server/platform/database/store'
 import { inGroups } from '@/server/platform/groups'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /**
@@ -25,7 +25,7 @@ interface Part {
   heir: string
 }
 
-const signEach = owed('signatures in libraries', async ({ db }, { library, ids, author, heir }: Part) => {
+const signEach = outboxWork('signatures in libraries', async ({ db }, { library, ids, author, heir }: Part) => {
   // Locks the record of the new author, so that of two changes of a name the later one wins.
   const owner = await db.professionals.update(heir, () => {})
   if (!owner) return

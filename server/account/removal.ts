@@ -9,7 +9,7 @@ import { id } from '@/server/platform/arguments'
 import { type Callers, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { removeMailsTo } from '@/server/platform/mail/files'
-import { again, owed } from '@/server/platform/owed'
+import { again, outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { signLibraries } from './libraries'
 import { invitationsTo } from './shared/invitations'
@@ -70,7 +70,7 @@ function inherited(own: FormTemplate[] = [], member: Professional): FormTemplate
 const notesAtOnce = 500
 
 /** Deletes the private notes of a former collaborator, which nobody else could see or delete. */
-const removeNotes = owed('notes of collaborators', async ({ db }, { owner }: { owner: string }) => {
+const removeNotes = outboxWork('notes of collaborators', async ({ db }, { owner }: { owner: string }) => {
   const notes = await db.calEventsProf.some({ owner, visibilityPublic: not(true) }, notesAtOnce, [])
   await db.calEventsProf.removeAll({ _id: oneOf(notes.map(({ _id }) => _id)) })
   return notes.length < notesAtOnce || again

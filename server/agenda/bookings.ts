@@ -58,11 +58,11 @@ export const bookingMethods = {
 /**
  * Fields of a session that a client may book. The link is for participants, of whom the client sees only the number.
  */
-const advertised = ({ clientId }: Trainee) => [
+const fieldsToBook = ({ clientId }: Trainee) => [
   'title', 'details', 'date', 'duration', 'sessionType', 'source', 'limit', 'public', 'tags',
   ownAmong('participants', clientId),
 ] as const
-export const joined = (client: Trainee) => [...advertised(client), 'joinURL', 'day', 'timeZone'] as const
+export const fieldsOnceBooked = (client: Trainee) => [...fieldsToBook(client), 'joinURL', 'day', 'timeZone'] as const
 
 const longestOffer = 500
 
@@ -85,7 +85,7 @@ export const bookingPublications = {
   publicFutureLiveSessionsForClient: publication('client', [], async (context) => {
     const sessions = await offered(context)
     const nearest = { order: 'date', limit: longestOffer } as const
-    return sessions ? [query('liveSessions', sessions, advertised(context.caller), nearest)] : []
+    return sessions ? [query('liveSessions', sessions, fieldsToBook(context.caller), nearest)] : []
   }),
 
   /** One session. A client also gets the whole calendar event that copies it. */
@@ -95,9 +95,9 @@ export const bookingPublications = {
     if (caller.kind === 'trainer') return [query('liveSessions', session)]
     const sessions = await offered({ ...context, caller })
     return [
-      query('liveSessions', { ...session, participants: containing(caller.clientId) }, joined(caller)),
+      query('liveSessions', { ...session, participants: containing(caller.clientId) }, fieldsOnceBooked(caller)),
       query('calEvents', { 'payload._id': _id, 'clientId': caller.clientId, 'removed': not(true) }),
-      ...(sessions ? [query('liveSessions', { ...sessions, _id }, advertised(caller))] : []),
+      ...(sessions ? [query('liveSessions', { ...sessions, _id }, fieldsToBook(caller))] : []),
     ]
   }),
 }

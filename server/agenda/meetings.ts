@@ -50,7 +50,7 @@ const editing = lastSeen(z.object({
  * Refuses unless the caller may hand the session over to this trainer. Only the owner may, for example after a trainer
  * has left.
  */
-async function expectHeir(context: Context<'trainer'>, trainerId: string): Promise<void> {
+async function expectMayHandOver(context: Context<'trainer'>, trainerId: string): Promise<void> {
   const { db, caller: { role, teamId } } = context
   if (role !== 'professional') throw notAllowed()
   // The lock keeps the trainer from being removed from the team before the commit.
@@ -105,7 +105,7 @@ export const meetingMethods = {
       const { db, caller } = context
       const stored = edit ? undefined : await db.liveSessions.get(sessionId, ['participants'])
       const { opened = stored?.participants ?? [], changed = fields, known, owner } = edit ?? {}
-      if (owner) await expectHeir(context, owner)
+      if (owner) await expectMayHandOver(context, owner)
       const added = await guestsAmong(context, chosen.filter((clientId) => !opened.includes(clientId)))
       const kept = opened.filter((clientId) => chosen.includes(clientId))
       const dropped = opened.filter((clientId) => !chosen.includes(clientId))

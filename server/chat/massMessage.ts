@@ -11,7 +11,7 @@ import { id } from '@/server/platform/arguments'
 import { newId } from '@/server/platform/database/store'
 import { method } from '@/server/platform/declare'
 import { expectQuota, fullTeam } from '@/server/platform/limits/usage'
-import { messagesToMany, owed } from '@/server/platform/owed'
+import { messagesToMany, outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { typed } from './messages'
 
@@ -54,7 +54,7 @@ interface Delivery {
   text: string
 }
 
-const deliver = owed(messagesToMany, async (context, { trainerId, text, clientIds }: Delivery) => {
+const deliver = outboxWork(messagesToMany, async (context, { trainerId, text, clientIds }: Delivery) => {
   const trainer = await context.db.professionals.get(trainerId)
   if (trainer) await write(context, text, trainer, clientIds)
 })

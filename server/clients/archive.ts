@@ -18,7 +18,7 @@ import { type MemberContext, method } from '@/server/platform/declare'
 import { removeFiles } from '@/server/platform/files/folder'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { removeMailsTo } from '@/server/platform/mail/files'
-import { again, owed } from '@/server/platform/owed'
+import { again, outboxWork } from '@/server/platform/outbox'
 import { transaction } from '@/server/platform/transaction'
 import { updateClientConversations } from './conversations'
 import { farewellLetter } from './letters'
@@ -114,7 +114,7 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
 }
 
 /** Where the documents of a client are. Up to a million are deleted in parts, so that others get their turn. */
-const piles = [
+const ownedDocuments = [
   ['uploads', 'file.meta.clientId'], ['uploads', 'file.meta.from'], ['uploads', 'file.meta.to'],
   ['calEvents', 'clientId'], ['recentTasks', 'clientId'], ['messages', 'from._id'], ['messages', 'to._id'],
   ['VoiceNotes', 'meta.from'], ['VoiceNotes', 'meta.to'], ['Images', 'meta.clientId'],
@@ -123,10 +123,11 @@ const mostAtOnce = 500
 
 interface Part {
   clientId: string
-  pile: typeof piles[number]
+  pile: typeof ownedDocuments[number]
 }
 
-const removeNext = owed('belongings of clients', async (context, { clientId, pile: [collection, owner] }: Part) => {
+const removeNext = outboxWork('belongings of clients', async (context, part: Part) => {
+  const { clientId, pile: [collection, owner] } = part
   const pile: Pick<ServerStored<Document>, 'some' | 'removeAll'> = context.db[collection]
   const his: object = { [owner]: clientId }
   const ids = (await pile.some(his, mostAtOnce, [])).map(({ _id }) => _id)
@@ -142,7 +143,7 @@ async function removeBelongings(context: MemberContext, client: Client): Promise
   const sessions = await context.db.liveSessions.find(sessionsOf(client), [])
   await settlePlaces(context, client, sessions.map(({ _id }) => _id))
   await endConversationsOf(context, clientId)
-  await removeNext(context, piles.map((pile) => ({ clientId, pile })))
+  await removeNext(context, ownedDocuments.map((pile) => ({ clientId, pile })))
 }
 
 /** Deletes invitations and requests for a place. They contain name and address, and no screen can delete them later. */

@@ -8,7 +8,7 @@ export const daysFromNow = (days: number): Instant => new Date(Date.now() + days
 export const dayFromToday = (days: number): string => daysFromNow(days).slice(0, 10)
 
 /** The moment at which the studio began to use Korvana. */
-export const opened = daysFromNow(-320)
+export const studioStart = daysFromNow(-320)
 
 export function midnight(daysFromToday: number): Instant {
   const date = new Date()

@@ -9,7 +9,7 @@ import { hashPassword } from '@/server/account/passwords'
 import { newId } from '@/server/platform/database/store'
 import type { Services } from '@/server/platform/services'
 import { invitationsOf } from './clients/invitations'
-import { daysFromNow, opened } from './days'
+import { daysFromNow, studioStart } from './days'
 import { restingPulse } from './evolution/checks'
 import { storePicture } from './files'
 import { formsOf, formTemplates } from './forms/questionnaires'
@@ -40,7 +40,7 @@ export async function fillStudio(services: Services, paymentService: StandIn, pa
       emailKey: email,
       password: hashed,
       roles: [role],
-      createdAt: opened,
+      createdAt: studioStart,
       logins: [],
     })
     return stored._id
@@ -52,7 +52,7 @@ export async function fillStudio(services: Services, paymentService: StandIn, pa
     of: Pick<ImageMeta, 'professionalId' | 'clientId'>,
     type: ImageMeta['type'] = 'profilePhoto',
   ) =>
-    storePicture(services, file, { type, team, createdAt: opened, ...of })
+    storePicture(services, file, { type, team, createdAt: studioStart, ...of })
   const images = {
     profileId: await picture('laura.jpg', { professionalId: team }),
     logoId: await picture('logo-vidal.png', { professionalId: team }, 'logo'),
@@ -119,8 +119,8 @@ function owner(userId: string, images: ProfessionalPersonalData['images']): Omit
     exerciseTags: [...catalogueTags],
     forms: formTemplates,
     paymentsData: { products: plans, maxActiveClients: -1 },
-    consents: { terms: true, updateDate: opened },
-    createdAt: opened,
+    consents: { terms: true, updateDate: studioStart },
+    createdAt: studioStart,
   }
 }
 

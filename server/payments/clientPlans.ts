@@ -16,7 +16,7 @@ import { step } from './steps'
 type PlanFields = Partial<ClientSubscription>
 
 /** Fields that clear what a paid plan writes into a record. `stripeCustomer` stays: it identifies the payments. */
-export const guestPlan = {
+export const clearedPlan = {
   status: 'activeGuest', plan_name: 'Invitado',
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
   planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
@@ -31,7 +31,7 @@ export const copyOf = ({ name, description, price, frecuency, stripePlan }: Subs
   ({ plan_name: name, plan_description: description, plan_price: price, plan_frecuency: frecuency, stripePlan })
 
 /** Returns what the client's record has to say now, after a change by anybody, and even if its answer was lost. */
-export function mirrored(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
+export function recordFields(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
   const { status, price, serviceStart, endsWithPeriod, endsOn, isRenewed, confirmPrice } = subscription
   const other = price === kept.stripePlan ? undefined : plans.find(({ stripePlan }) => stripePlan === price)
   // The service removes a coupon for one charge at once. Here it stays for the period that it has made cheaper.
@@ -68,7 +68,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
   if (!(await db.professionals.count({ '_id': teamId, 'paymentsData.stripe_user_id': seller.account }))) return
 
   const subscription = await subscriptionOf(seller, subscriptionId)
-  if (subscription.status === 'canceled') await voidUnpaid(seller, subscriptionId).catch(unlessRefused)
+  if (subscription.status === 'canceled') await voidUnpaid(seller, subscriptionId).catch(ignoreRejection)
   const plans = await plansOf(services, teamId)
   await step(services, async (whole) => {
     let isNewlyUnpaid = false
@@ -77,7 +77,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
     await whole.db.clients.update(client._id, ({ subscriptionData: kept }) => {
       const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
       isNewlyUnpaid = isNews && subscription.status === 'past_due' && kept.status !== 'past_due'
-      news = isNews ? mirrored(kept, subscription, plans) : {}
+      news = isNews ? recordFields(kept, subscription, plans) : {}
       // Older records lack `stripePlan`. To add it is no change of plan.
       isOther = !!news.stripePlan && (!!kept.stripePlan || kept.plan_price !== news.plan_price)
       Object.assign(kept, news)
@@ -90,7 +90,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
 }
 
 /** For `catch`: ignores refusals. Several events of an end may void the same invoices, and the plan must end anyway. */
-function unlessRefused(error: unknown): void {
+function ignoreRejection(error: unknown): void {
   if (!(error instanceof Rejection)) throw error
 }
 

@@ -2,7 +2,7 @@ import type { Route } from '@/server/platform/routes'
 import { followSubscription } from './clientPlans'
 import { followAccount } from './connecting'
 import { settleOrder } from './orders/settle'
-import { Silence } from './service/client'
+import { NoAnswer } from './service/client'
 import { newsOf } from './service/events'
 import { endSubscription } from './service/subscriptions'
 
@@ -26,7 +26,7 @@ export const hearEvent: Route = async (context, { body, headers }) => {
     if (ofAccount) await followAccount(context, news)
     return { status: 200 }
   } catch (error) {
-    if (error instanceof Silence) return { status: 503 }
+    if (error instanceof NoAnswer) return { status: 503 }
     throw error
   }
 }

@@ -11,7 +11,7 @@ import { KeyedLock } from '@/server/platform/keyedLock'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import { NtfGeneric } from '@/server/platform/notices'
 import type { Services } from '@/server/platform/services'
-import { followSubscription, guestPlan, mirrored, tellOfPlan, zoneOf } from './clientPlans'
+import { clearedPlan, followSubscription, recordFields, tellOfPlan, zoneOf } from './clientPlans'
 import { confirmationLetter, hoursToConfirm, renewalLetter } from './letters'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
@@ -30,7 +30,7 @@ import { step, waiting } from './steps'
 const lock = new KeyedLock()
 
 /** Worded for trainers and clients alike. */
-const notHis = () => new Refusal('El plan ha cambiado mientras tanto. Revísalo y vuelve a intentarlo.')
+const planHasChanged = () => new Refusal('El plan ha cambiado mientras tanto. Revísalo y vuelve a intentarlo.')
 
 /** An archived client would pay for a plan without being able to use it. */
 const archivedNow = ({ caller }: MemberContext) => new Refusal(
@@ -47,20 +47,20 @@ type Action = (
 const ended = () => new Refusal('Esta suscripción ya ha terminado.', 'recordGone')
 
 /** Runs an action on a subscription, then updates the client's record. `named` is the one that the page has shown. */
-async function act(
+async function runAction(
   context: MemberContext, clientId: string, named: string | undefined, action: Action, mayHaveEnded = false,
 ): Promise<void> {
   const { subscriptionData: kept } = await clientOf(context.db, context.caller, clientId)
   const subscriptionId = kept.stripeSubscription
   if (!subscriptionId) throw named ? ended() : new Refusal('Este cliente no tiene una suscripción de pago.')
-  if (named && named !== subscriptionId) throw notHis()
+  if (named && named !== subscriptionId) throw planHasChanged()
   const seller = await sellerOf(context, kept.professionalId)
 
   await lock.run([subscriptionId], async () => {
     const subscription = await subscriptionOf(seller, subscriptionId)
     const hasEnded = subscription.status === 'canceled'
     // The record may be outdated, because of a change just before, or of one whose answer was lost.
-    const current = { ...kept, ...mirrored(kept, subscription, await plansOf(context, kept.professionalId)) }
+    const current = { ...kept, ...recordFields(kept, subscription, await plansOf(context, kept.professionalId)) }
     const running = hasEnded && !mayHaveEnded ? undefined : await action(seller, subscription, current, kept)
     if (running && running !== subscriptionId) {
       await step(context, ({ db }) => db.clients.update(clientId, ({ subscriptionData }) => {
@@ -92,11 +92,11 @@ function expectPaid({ status, isAwaitingCharge, isPaused }: Subscription): void 
 
 export const subscriptionMethods = {
   stripeCancelSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, (seller, subscription) =>
+    runAction(context, clientId, named, (seller, subscription) =>
       setRenewal(seller, subscription, context.caller.kind === 'client' ? 'Cliente' : 'Entrenador')), waiting),
 
   stripeReactivateSubscription: method('member', [id, id], (context, clientId, named) =>
-    act(context, clientId, named, async (seller, subscription, { archived }, stored) => {
+    runAction(context, clientId, named, async (seller, subscription, { archived }, stored) => {
       if (archived) throw archivedNow(context)
       await setRenewal(seller, subscription)
       // The stored record counts too: an earlier call may have switched the renewal on, and lost its answer.
@@ -108,7 +108,7 @@ export const subscriptionMethods = {
 
   /** Starts the service. All time that was paid counts from today, even if the subscription has already ended. */
   stripeInitiateService: method('trainer', [id], (context, clientId) =>
-    act(context, clientId, undefined, async (seller, subscription, { planActive }) => {
+    runAction(context, clientId, undefined, async (seller, subscription, { planActive }) => {
       const { status, start, paidUntil } = subscription
       if (planActive) return
       // Postponing the next charge creates an invoice of 0 €, by which the change would count as paid.
@@ -134,7 +134,7 @@ export const subscriptionMethods = {
 
   /** Changes the client's plan. If the bank wants a confirmation, the client gets a mail with the link for it. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
-    await act(context, clientId, named, async (seller, subscription, kept) => {
+    await runAction(context, clientId, named, async (seller, subscription, kept) => {
       const { stripePlan: price, price: euros, frecuency } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
       // The service would not charge the difference, but give credit for time that was never paid because of the pause.
@@ -164,12 +164,12 @@ export const subscriptionMethods = {
     const { status, stripeSubscription: ended } = client.subscriptionData
     // Another page has already done the same.
     if (status === 'activeGuest') return
-    if (named && named !== ended) throw notHis()
+    if (named && named !== ended) throw planHasChanged()
     await settleCardSubscription(context, client)
     await changeClient(context, clientId, ({ subscriptionData }) => {
       // The client may have bought another plan in the meantime, which would go on charging unnoticed.
-      if (subscriptionData.stripeSubscription && subscriptionData.stripeSubscription !== ended) throw notHis()
-      Object.assign(subscriptionData, guestPlan)
+      if (subscriptionData.stripeSubscription && subscriptionData.stripeSubscription !== ended) throw planHasChanged()
+      Object.assign(subscriptionData, clearedPlan)
     })
   }, waiting),
 }

@@ -10,18 +10,18 @@ const eventGone = () => new Refusal('Este evento ya no existe.')
 
 const known = ['clientId', 'type', 'title', 'date', 'completed', 'payload._id'] as const
 
-const present: Selector<CalEvent> = { removed: not(true) }
+const notRemoved: Selector<CalEvent> = { removed: not(true) }
 /** Events that can be completed: also a task that a trainer has removed while the client was doing it. */
-export const loggable: Selector<CalEvent> = { anyOf: [present, { completed: not(true) }] }
+export const loggable: Selector<CalEvent> = { anyOf: [notRemoved, { completed: not(true) }] }
 
 /** Returns the main fields of the events. Refuses if the caller does not reach all of their clients. */
-export async function eventsOf({ db, caller }: MemberContext, eventIds: string[], which = present) {
+export async function eventsOf({ db, caller }: MemberContext, eventIds: string[], which = notRemoved) {
   const events = await db.calEvents.find({ ...which, _id: oneOf(eventIds) }, known)
   for (const clientId of new Set(events.map((event) => event.clientId))) await clientOf(db, caller, clientId)
   return events
 }
 
-export async function eventOf(context: MemberContext, eventId: string, which = present) {
+export async function eventOf(context: MemberContext, eventId: string, which = notRemoved) {
   const [event] = await eventsOf(context, [eventId], which)
   if (!event) throw eventGone()
   return event
@@ -34,7 +34,7 @@ export async function changeEvent(
   context: MemberContext & CallMarks,
   eventId: string,
   change: (event: CalEvent) => void,
-  which = present,
+  which = notRemoved,
 ): Promise<void> {
   await context.db.calEvents.update(eventId, (event) => {
     if (!matcher(which)(event)) throw eventGone()

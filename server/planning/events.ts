@@ -18,7 +18,7 @@ import { expectWritable } from '@/server/platform/database/session'
 import { newId } from '@/server/platform/database/store'
 import { type Context, type MemberContext, method } from '@/server/platform/declare'
 import { inGroups } from '@/server/platform/groups'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import { changeEvent, eventOf, eventsOf, type KnownEvent } from './eventOf'
 import { expectFigures } from './figures'
 import { eventChange, newEvent } from './shapes'
@@ -137,7 +137,7 @@ export const eventMethods = {
 /** Events per transaction. Each contains a workout, which may be large, and everybody else waits. */
 const writtenAtOnce = 10
 
-const repeatEach = owed('repeatedEvents', ({ db }, { event, dates }: { event: CalEvent; dates: Instant[] }) =>
+const repeatEach = outboxWork('repeatedEvents', ({ db }, { event, dates }: { event: CalEvent; dates: Instant[] }) =>
   db.calEvents.insertMissing(dates.map((date) => ({ ...event, _id: newId(), date }))))
 
 type Content = Omit<z.output<typeof eventChange>, 'date' | 'payload'>
@@ -146,7 +146,7 @@ interface Rewriting {
   content: Content
   mark?: ReturnType<typeof changedBy>
 }
-const rewriteEach = owed('rewrittenEvents', async ({ db }, { ids, content, mark }: Rewriting) => {
+const rewriteEach = outboxWork('rewrittenEvents', async ({ db }, { ids, content, mark }: Rewriting) => {
   for (const _id of ids) {
     await db.calEvents.update(_id, (stored) => {
       if (stored.completed) return
@@ -161,7 +161,7 @@ interface Removal {
   keepCompleted: boolean
   caller: Trainer
 }
-const removeEach = owed('removedEvents', async (context, { events, keepCompleted, caller }: Removal) => {
+const removeEach = outboxWork('removedEvents', async (context, { events, keepCompleted, caller }: Removal) => {
   for (const event of events) await remove({ ...context, caller }, event, keepCompleted)
 })
 

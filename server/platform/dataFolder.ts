@@ -8,7 +8,7 @@ import { report } from './report'
 import { blame, SettingsError } from './settings'
 
 /** Makes the folder private, even if it existed before: it contains health data and keys. */
-export async function closeToOthers(folder: string): Promise<void> {
+export async function makePrivate(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
   // Fails if the folder belongs to another user, who then has to do this.
   await chmod(folder, 0o700).catch((error: unknown) => report('DATA_DIR', error))
@@ -27,7 +27,7 @@ export async function workAsOwner(folder: string): Promise<void> {
  * Locks the data folder for this process, since a second one would damage the embedded database. The lock is a socket,
  * which ends with its process, however that ends. Returns the function that releases it.
  */
-export async function takeFolder(folder: string): Promise<() => void> {
+export async function lockFolder(folder: string): Promise<() => void> {
   mkdirSync(folder, { recursive: true })
   const inUse = new SettingsError(`Otro proceso de Korvana ya usa la carpeta de datos ${folder}. Termínalo antes.`)
   const address = signOf(folder)

@@ -5,16 +5,16 @@ import { isDiskFull } from './diskSpace'
 /** Logs an error for the operator. An outage of the database is logged elsewhere, once for all that fails with it. */
 export function report(what: string, error: unknown): void {
   if (error instanceof DatabaseLost) return
-  console.error(`${what}:`, said(error))
+  console.error(`${what}:`, messageOf(error))
 }
 
 /** Returns only the text of an error. Its other properties may contain passwords, or what people have stored. */
-export function said(error: unknown): string {
+export function messageOf(error: unknown): string {
   if (error instanceof Refusal) return error.reason
   if (!(error instanceof Error)) return String(error)
   if (isDiskFull(error)) return 'el disco está lleno. Libera espacio.'
   const { message, stack, code, syscall, cause }: NodeJS.ErrnoException = error
   // Errors of the system are no faults of the code, so the stack would not help.
   const own = syscall && message ? message : `${stack ?? message}${code ? ` (${code})` : ''}`
-  return cause ? `${own}\n${said(cause)}` : own
+  return cause ? `${own}\n${messageOf(cause)}` : own
 }

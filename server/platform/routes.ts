@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { ZodError } from 'zod'
 import { Refusal } from '@/both/platform/caller'
-import { carriedOn } from './limits/work'
+import { resumeAfter } from './limits/work'
 import { report } from './report'
 import type { Services } from './services'
 import { transaction, type TransactionContext } from './transaction'
@@ -40,7 +40,7 @@ export function serveRoutes(services: Services, routes: Routes) {
     const url = new URL(request.url ?? '', services.settings.ROOT_URL)
     const route = byName.get(`${request.method} ${url.pathname}`)
     if (!route) return { status: 404 }
-    const body = await carriedOn(({ requester }) => bodyOf(request, requester?.address ?? ''))
+    const body = await resumeAfter(({ requester }) => bodyOf(request, requester?.address ?? ''))
     if (!body) return { status: 413, headers: { Connection: 'close' } }
     return transaction(services, (context) => route(context, { url, headers: request.headers, body }))
   }

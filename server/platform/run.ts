@@ -1,4 +1,4 @@
-import { report, said } from './report'
+import { messageOf, report } from './report'
 import { SettingsError } from './settings'
 
 /**
@@ -30,6 +30,6 @@ export async function run(start: () => Promise<{ close(): Promise<void> }>): Pro
 }
 
 function fail(error: unknown): never {
-  console.error(error instanceof SettingsError ? error.message : said(error))
+  console.error(error instanceof SettingsError ? error.message : messageOf(error))
   process.exit(1)
 }

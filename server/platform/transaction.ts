@@ -3,7 +3,7 @@ import { expectNoTransaction, watched } from './database/openTransaction'
 import { isConflict, isDeadlock, Session } from './database/session'
 import { storeWithin } from './database/store'
 import type { Usage } from './limits/usage'
-import { atWork, tryGoOn } from './limits/work'
+import { atWork, tryResume } from './limits/work'
 import { keepMail, sendAwaited, sendKept } from './mail/waiting'
 import { report } from './report'
 import { retryAfterOutage } from './retryAfterOutage'
@@ -61,7 +61,7 @@ const emptyQueues = (): Queues => ({ pushes: [], followUps: [], background: [] }
 
 export class UnitOfWork {
   private readonly session: Session
-  /** The work that thread time is counted to (`limits/work.ts`): restored after each wait by `tryGoOn`. */
+  /** The work that thread time is counted to (`limits/work.ts`): restored after each wait by `tryResume`. */
   private readonly work = atWork()
   private readonly context: TransactionContext
   /** The queues of the current step. */
@@ -186,13 +186,13 @@ export class UnitOfWork {
 
   /** Marks the thread as working for this again. There is no session once the work is over. */
   private resumed(): Session | undefined {
-    tryGoOn(this.work)
+    tryResume(this.work)
     return this.isOver ? undefined : this.session
   }
 
   private async commit(): Promise<void> {
     const { session } = this
-    tryGoOn(this.work)
+    tryResume(this.work)
     // Even if its writes changed nothing, the call is recorded: repeated later, it would undo newer changes.
     if (session.isOpen) {
       await this.commitHook?.(session)

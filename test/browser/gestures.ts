@@ -55,16 +55,16 @@ export const newsOf = (page: Page, success: string): Locator =>
   page.getByText(success).or(page.getByText(waits)).first()
 
 /** Waits until the page reports success and the server has the change. Closes the message, so that the next is seen. */
-export async function told(page: Page, success: string): Promise<void> {
+export async function seeSuccess(page: Page, success: string): Promise<void> {
   const news = newsOf(page, success)
   await news.waitFor()
   await expect.poll(() => onDevice(page, 'calls')).toEqual([])
-  await takeAway(page, success, waits)
+  await closeMessages(page, success, waits)
   await news.waitFor({ state: 'hidden' })
 }
 
 /** Closes the messages that contain one of these texts. */
-export const takeAway = (page: Page, ...texts: string[]) =>
+export const closeMessages = (page: Page, ...texts: string[]) =>
   page.evaluate((texts) => {
     dispatchEvent(new Event('pointerdown'))
     for (const toast of document.querySelectorAll('.toast')) {

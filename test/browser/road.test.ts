@@ -6,7 +6,7 @@ import { startTestServer } from '../server/support'
 import { answer, fillAccount, password } from './clients/wizard'
 import { follow, press, sees } from './gestures'
 import { payWith } from './payments/cardPage'
-import { keepsNothing, type Own } from './somebodysOwn'
+import { type Interference, keepsNothing } from './somebodysOwn'
 import { openPage, signIn } from './support'
 
 /** From an empty database to a client who trains, by the screens alone: Hugo on his computer, Nora on her phone. */
@@ -258,7 +258,8 @@ async function writesToHim(nora: Page, hugo: Page) {
 }
 
 /** Opens the page in the browser of a new person. */
-const arrive = (path: string, width: number, own: Own) => openPage({ address: server.address, path, width, own })
+const arrive = (path: string, width: number, own: Interference) =>
+  openPage({ address: server.address, path, width, own })
 
 const wearsHisColour = (page: Page) =>
   expect.poll(() => page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--brand'))).toBe(lavender)

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
 import { startCompanion } from '../companion'
-import { bring } from '../later'
+import { provide } from '../later'
 import { findChromium, findFirefox, findWebKit } from '../programs'
 
 declare module 'vitest' {
@@ -35,7 +35,7 @@ export default function startBrowser(project: TestProject): () => Promise<void> 
     env: { PORT: '0', DEMO_PASSWORD: password, LIMIT_FACTOR: '1000', TZ: 'Europe/Madrid' },
   })
   // The people are printed last, so the first "@" means that the server is ready.
-  const started = server.printed(/Korvana: (\S+)[^]*@/).then(([, address = '']) => bring(file, address))
+  const started = server.printed(/Korvana: (\S+)[^]*@/).then(([, address = '']) => provide(file, address))
 
   return async () => {
     await started

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { setClock } from '../clock'
-import { luckOf } from '../luck'
+import { randomOf } from '../random'
 
 /** Ways in which browsers and networks interfere with a page, by kind. */
 
@@ -19,13 +19,13 @@ const roads = ['studio', 'first client', 'booking', 'diet', 'planning'] as const
 type Road = (typeof roads)[number]
 
 /** An interference, or a test that gets one of them in this run. */
-export type Own = Manner | Road
+export type Interference = Manner | Road
 
-const luck = luckOf('browsers')
+const luck = randomOf('browsers')
 const manners = kinds.map((kind) => kind[Math.floor(luck() * kind.length)]!)
 const turn = Math.floor(luck() * manners.length)
 
-function mannerOf(own: Own): Manner {
+function mannerOf(own: Interference): Manner {
   const place = roads.findIndex((road) => road === own)
   return place < 0 ? own as Manner : manners[(turn + place) % manners.length]!
 }
@@ -35,10 +35,11 @@ const wrongHour = Math.floor(luck() * 24)
 /** Steps of two seconds until the device's clock is set right. */
 const turnsUntilSet = 1 + Math.floor(luck() * 20)
 
-export const keepsNothing = (own: Own | undefined): own is Own => !!own && mannerOf(own) === 'keeps nothing'
+export const keepsNothing = (own: Interference | undefined): own is Interference =>
+  !!own && mannerOf(own) === 'keeps nothing'
 
 /** Opens the path in a browser with this interference. */
-export async function openOwn(page: Page, own: Own, path: string): Promise<void> {
+export async function openOwn(page: Page, own: Interference, path: string): Promise<void> {
   const manner = mannerOf(own)
   await page.addInitScript(extend)
   if (manner.endsWith('translates')) await page.addInitScript(translate, manner === 'Chrome translates')

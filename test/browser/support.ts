@@ -1,10 +1,10 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import type { Login } from '@/client/platform/connection/serverConnection'
-import { brought } from '../later'
+import { provided } from '../later'
 import { memberPassword, startTestServer, testPage } from '../server/support'
 import { type TeamFields, testTeam } from '../server/team'
-import { fillIn, keepsNothing, openOwn, type Own } from './somebodysOwn'
+import { fillIn, type Interference, keepsNothing, openOwn } from './somebodysOwn'
 
 interface Look {
   /** Pixels of the window. A phone's by default. */
@@ -22,7 +22,7 @@ interface Look {
   /** True if the page stays open for the next tests of the file. */
   lasting?: boolean
   /** A browser or a network that interferes with the page, as those of some people do. */
-  own?: Own
+  own?: Interference
   /** True for tests of animations. Elsewhere there are none, which takes a quarter less of the machine. */
   moving?: boolean
 }
@@ -31,7 +31,7 @@ interface Look {
 export const lineFaults = /ERR_|fetch|CLOSING or CLOSED/
 
 /** The address of the demonstration. */
-export const demo = (await brought(inject('demo'))).toString()
+export const demo = (await provided(inject('demo'))).toString()
 /** An address of the same site, with its stored login, but without the app. */
 export const besideApp = '/favicon.png'
 /** The password of everybody in the demonstration, whose people are in `server/demo/people.ts`. */

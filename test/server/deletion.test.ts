@@ -86,7 +86,7 @@ it('The operator can delete all data of a client, a collaborator, and an owner w
   // Logins have to end first: a client whose plan was just cancelled could buy it again, and nobody would cancel that.
   await enter('javier@cliente.example')
   const loginsLeft = new Set<Promise<number | undefined>>()
-  stripe.trouble(() => {
+  stripe.setFaults(() => {
     loginsLeft.add(db.accounts.get(javier.userId).then((account) => account?.logins.length))
     return undefined
   })

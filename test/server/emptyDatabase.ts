@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import { bring } from '../later'
+import { provide } from '../later'
 
 const dumping = `
   const { parentPort } = require('node:worker_threads')
@@ -22,7 +22,7 @@ export default function dumpEmptyDatabase(): () => Promise<void> {
   const file = join(folder, 'database.tar')
   process.env.TEST_EMPTY_DATABASE = file
   const worker = new Worker(dumping, { eval: true })
-  worker.on('message', (dump: Uint8Array) => bring(file, dump))
+  worker.on('message', (dump: Uint8Array) => provide(file, dump))
   return async () => {
     await worker.terminate()
     rmSync(folder, { recursive: true, force: true })

@@ -15,7 +15,7 @@ import { forbidWaitingInside } from '@/server/platform/database/openTransaction'
 import type { Method, Publication } from '@/server/platform/declare'
 import { readSettings } from '@/server/platform/settings'
 import { type Options, type Server, startServer } from '@/server/server'
-import { brought } from '../later'
+import { provided } from '../later'
 import { asInTheWorld, startMailServer } from '../mailServer'
 
 setMutations(mutations)
@@ -51,7 +51,7 @@ export async function startTestServer(options: Options = {}, environment: Record
   }
   const settings = readSettings({ ...usual, ...environment })
   const empty = process.env.TEST_EMPTY_DATABASE
-  const databaseDump = empty && !url ? new Blob([await brought(empty)]) : undefined
+  const databaseDump = empty && !url ? new Blob([await provided(empty)]) : undefined
   const server = await startServer(settings, { throwaway: true, idle: true, databaseDump, ...options })
   const close = async () => {
     await retries

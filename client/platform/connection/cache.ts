@@ -1,5 +1,5 @@
 import { shallowReactive, toRaw } from 'vue'
-import { type Edit, edited, sharing } from '@/both/platform/edits'
+import { applyEdits, type Edit, sharing } from '@/both/platform/edits'
 import type { Sets } from '@/both/platform/protocol'
 import { isRecord, matcher, type Selector } from '@/both/platform/selector'
 import type { New, Store, Stored } from '@/both/platform/store'
@@ -75,7 +75,7 @@ export class Cached<T extends Document> {
   /** Applies edits to what this feed has sent, and not to the union or to an optimistic state. */
   edit(feed: string, id: string, edits: Edit[]): void {
     const part = this.parts.get(id)?.get(feed)
-    if (part) this.set(feed, edited(part, edits))
+    if (part) this.set(feed, applyEdits(part, edits))
   }
 
   remove(feed: string, id: string): void {

@@ -2,7 +2,7 @@ import { isBookable } from '@/both/agenda/booking'
 import { containingAny, from, not, oneOf } from '@/both/platform/selector'
 import { now } from '@/collections/types'
 import { inGroups } from '@/server/platform/groups'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { changeSession } from './sessions'
 
@@ -12,7 +12,7 @@ interface Appointments {
   trainerId: string
 }
 
-const handOver = owed('appointments', async (given, { sessionIds, teamId, trainerId }: Appointments) => {
+const handOver = outboxWork('appointments', async (given, { sessionIds, teamId, trainerId }: Appointments) => {
   const context = { ...given, caller: { teamId } }
   for (const { _id } of await given.db.liveSessions.find({ _id: oneOf(sessionIds), removed: not(true) }, [])) {
     await changeSession(context, _id, (session) => void (session.owner = trainerId))

@@ -10,7 +10,7 @@ import { type Instant, now } from '@/collections/types'
 import { newId } from '@/server/platform/database/store'
 import type { Context, MemberContext } from '@/server/platform/declare'
 import { inGroups } from '@/server/platform/groups'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /**
@@ -69,7 +69,7 @@ interface Copies {
 }
 
 /** Adds the events of new sessions. Clients who have joined or left meanwhile already have the right ones. */
-const giveCopies = owed('copiesOfSessions', async (context, { sessionIds, clientIds }: Copies) => {
+const giveCopies = outboxWork('copiesOfSessions', async (context, { sessionIds, clientIds }: Copies) => {
   const { db, lock } = context
   const chosen = clientIds && new Set(clientIds)
   for (const sessionId of sessionIds) {
@@ -89,7 +89,7 @@ export interface Changed {
 }
 
 /** Returns the clients who have joined or left the session. */
-function movedBetween(before: LiveSession, after: LiveSession): string[] {
+function joinedOrLeft(before: LiveSession, after: LiveSession): string[] {
   const leaving = new Set(before.participants)
   const joining = after.participants.filter((clientId) => !leaving.delete(clientId))
   return [...joining, ...leaving]
@@ -114,7 +114,7 @@ export async function changeSession(
   // If only places were taken or given up, the events of the other participants are still right.
   const hasSameContent = isDeepStrictEqual(copyOf(before), copyOf(after))
   const concerned = hasSameContent
-    ? movedBetween(before, after)
+    ? joinedOrLeft(before, after)
     : [...await holdersOf(db, sessionId), ...after.participants]
   const hadBegun = before.date <= now()
   const revision = {
@@ -130,14 +130,14 @@ export async function changeSession(
  * Returns the session id for results of a session that was moved after it had begun: they stay on their day, as a
  * session of their own. The start tells the day, since midnight differs for a trainer who travels.
  */
-const heldAt = (sessionId: string, start: Instant) => `${sessionId}-${start.slice(0, 10)}`
+const resultsIdOf = (sessionId: string, start: Instant) => `${sessionId}-${start.slice(0, 10)}`
 
-/** Undoes `heldAt` for a session that was moved by mistake and is back on its day. Returns the clients with results. */
+/** Undoes `resultsIdOf` for a session that was moved by mistake and is back on its day. Returns who has results. */
 async function takeResultsBack(
   { db }: Pick<TransactionContext, 'db'>, { _id, date }: LiveSession, clientIds: string[],
 ): Promise<Set<string>> {
   const whose = new Set<string>()
-  const logged = { 'payload._id': heldAt(_id, date), 'removed': not(true), 'clientId': oneOf(clientIds) }
+  const logged = { 'payload._id': resultsIdOf(_id, date), 'removed': not(true), 'clientId': oneOf(clientIds) }
   await db.calEvents.updateAll(logged, (event) => {
     if (event.type !== 'liveSession') return
     event.payload._id = _id
@@ -163,7 +163,7 @@ interface Revision {
 }
 
 /** Adds, updates and removes the clients' events, so that they match the session. */
-const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: Revision) => {
+const reviseCopies = outboxWork('revisedCopiesOfSessions', async (context, revision: Revision) => {
   const { sessionId, clientIds, hadBegun, earlierStart, hasOtherDay, ownDay } = revision
   const { db, lock } = context
   await lock(`session ${sessionId}`)
@@ -179,7 +179,7 @@ const reviseCopies = owed('revisedCopiesOfSessions', async (context, revision: R
   const held = { 'payload._id': sessionId, 'removed': not(true), 'clientId': oneOf(clientIds) }
   await db.calEvents.updateAll(held, (event) => {
     if (earlierStart && event.completed && event.type === 'liveSession') {
-      return void (event.payload._id = heldAt(sessionId, earlierStart))
+      return void (event.payload._id = resultsIdOf(sessionId, earlierStart))
     }
     if (!event.completed && resumed?.has(event.clientId)) return void (event.removed = true)
     holders.add(event.clientId)
@@ -220,7 +220,7 @@ interface Places {
 }
 
 /** Gives up the places of an archived or deleted client, or returns those still free to a client who is back. */
-const movePlaces = owed('places of clients', async (given, { clientId, teamId, sessionIds }: Places) => {
+const movePlaces = outboxWork('places of clients', async (given, { clientId, teamId, sessionIds }: Places) => {
   const context = { ...given, caller: { teamId } }
   const { db } = context
   // Reads and locks the client, who may have been archived or reactivated since this work was stored.

@@ -1,5 +1,5 @@
 import type { Client } from '@/collections/clients'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 
 /** Clients per transaction, so that others get their turn in between. */
@@ -19,7 +19,7 @@ export function changeOfMany<Given>(
   change: (client: Client, given: Given) => void,
   isStillDue: (context: TransactionContext, given: Given) => Promise<boolean> | boolean = () => true,
 ) {
-  const changeEach = owed(name, async (context, { clientIds, given }: Part<Given>) => {
+  const changeEach = outboxWork(name, async (context, { clientIds, given }: Part<Given>) => {
     if (!(await isStillDue(context, given))) return
     await context.db.clients.updateEach(clientIds, (client) => change(client, given))
   })

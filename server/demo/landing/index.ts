@@ -1,7 +1,7 @@
 import { each } from '@/both/each'
 import { faqOf, featuresOf, photoSlots } from '@/both/landing/record'
 import type { PricingColumn } from '@/collections/landing'
-import { opened } from '../days'
+import { studioStart } from '../days'
 import { storePicture } from '../files'
 import payments from '../payments'
 import { records } from '../records'
@@ -54,7 +54,7 @@ export default records(async (studio) => {
     })
   }
 
-  const meta = { type: 'landingPhoto', team, professionalId: team, createdAt: opened } as const
+  const meta = { type: 'landingPhoto', team, professionalId: team, createdAt: studioStart } as const
   const photos = await Promise.all([1, 2, 3, 4].map((number) => storePicture(studio, `landing/${number}.jpg`, meta)))
 
   await db.professionals.update(team, (laura) => {

@@ -3,7 +3,7 @@ import { storedName } from '@/both/people'
 import type { Client, ClientSubscription } from '@/collections/clients'
 import type { SubscriptionPlan } from '@/collections/payments'
 import { followUntold } from '@/server/payments/nightly'
-import { daysFromNow, opened } from '../days'
+import { daysFromNow, studioStart } from '../days'
 import { records } from '../records'
 import { plans } from './sales'
 import { type Books, Desk, seconds } from './standIn/books'
@@ -86,7 +86,7 @@ function history(books: Books, client: Client, onSale: SubscriptionPlan[], later
 export default records(async (studio) => {
   const { db, laura, clients, paymentService } = studio
   const books = paymentService.platform.open()
-  const products = catalogue(new Desk(books, seconds(opened)))
+  const products = catalogue(new Desk(books, seconds(studioStart)))
 
   const deeds: Deed[] = []
   const later = (...deed: Deed) => void (deed[0] <= seconds() && deeds.push(deed))

@@ -2,7 +2,7 @@ import { programCover } from '@/both/programs/tasks'
 import type { ProgramTask } from '@/collections/programs'
 import type { Workout } from '@/collections/workouts'
 import { newId } from '@/server/platform/database/store'
-import { opened } from '../days'
+import { studioStart } from '../days'
 import { records } from '../records'
 import training, { writtenBy } from '../training'
 
@@ -16,7 +16,7 @@ export default records(async (studio) => {
     session: {
       title: 'Revisión de técnica', details: 'Repasamos los ejercicios básicos y ajustamos los pesos.',
       date: '18:30', duration: 45, sessionType: 'face2face', joinURL: '',
-      owner: studio.laura._id, removed: false, createtAt: opened, updatedAt: opened,
+      owner: studio.laura._id, removed: false, createtAt: studioStart, updatedAt: studioStart,
     },
   })
   const days = (week: number): ProgramTask[][] => [

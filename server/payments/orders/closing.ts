@@ -9,7 +9,7 @@ import { reviewCompliance } from '@/server/planning/shared/compliance'
 import { brandOfTeam } from '@/server/platform/mail/brand'
 import type { Services } from '@/server/platform/services'
 import type { TransactionContext } from '@/server/platform/transaction'
-import { copyOf, guestPlan, mirrored } from '../clientPlans'
+import { clearedPlan, copyOf, recordFields } from '../clientPlans'
 import { lostOrderLetter } from '../letters'
 import { returnCoupon } from '../service/catalogue'
 import type { Seller } from '../service/client'
@@ -106,8 +106,8 @@ function purchase(
     return { purchasedAddons: purchasedNow, unreadPurchases: true, isUninvited: undefined, updatedAt: now() }
   }
   if (!subscription) throw new Error('A plan was paid without its subscription')
-  const taken = { ...guestPlan, ...copyOf(goods), coupon, planActive: false }
+  const taken = { ...clearedPlan, ...copyOf(goods), coupon, planActive: false }
   // An archived client who pays for a plan must not stay locked out.
   const settled = { offeredPlans: [], waitingForOfferedPlan: false, archived: undefined }
-  return { ...taken, ...mirrored(taken, subscription, []), ...settled }
+  return { ...taken, ...recordFields(taken, subscription, []), ...settled }
 }

@@ -11,10 +11,10 @@ import { report } from '@/server/platform/report'
 import { hashToken } from '@/server/platform/tokens'
 import { sellerOf } from '../sellers'
 import { type ConfirmedCard, confirmedCard } from '../service/charging'
-import { type Seller, Silence } from '../service/client'
+import { NoAnswer, type Seller } from '../service/client'
 import { step } from '../steps'
 import { type Buyer, buyerOf, type SignUp } from './buyers'
-import { patience, type Settlement, settleOrder } from './settle'
+import { orderTimeout, type Settlement, settleOrder } from './settle'
 
 /** Turns a buyer's click into an order. Everything that can be refused is refused here, before any money moves. */
 
@@ -77,7 +77,7 @@ export async function newsOf(context: Context, orderId: string, isUnwanted = fal
 
 /** For `catch`. Once an order is stored, neither an error of ours nor a lost connection means that it has failed. */
 function notKnown(error: unknown): Settlement {
-  if (!(error instanceof Silence)) report('Pedido', error)
+  if (!(error instanceof NoAnswer)) report('Pedido', error)
   return { state: 'open' }
 }
 
@@ -151,7 +151,7 @@ async function earlierAttempt(context: Context, accountId: string, goodsId: stri
     if (settled.state === 'open') settled = await settleOrder(context, open._id, givenUp).catch(notKnown)
     if (settled.state === 'open') throw new Refusal(paymentUnderWay)
   }
-  const lately = from(new Date(Date.now() - patience).toISOString())
+  const lately = from(new Date(Date.now() - orderTimeout).toISOString())
   const untold = await orders.findOne(
     { accountId, 'state': 'paid', 'goods.id': goodsId, 'closedAt': lately, 'toldAt': missing },
     [],

@@ -1,5 +1,5 @@
 import type { Settings } from '@/server/platform/settings'
-import { askAsPlatform, type Seller, Silence } from './client'
+import { askAsPlatform, NoAnswer, type Seller } from './client'
 
 /** Gives trainers an account at the payment service, and access to its dashboard. */
 
@@ -13,7 +13,7 @@ export function authorisationAddress(settings: Settings, email: string, returnTo
 export async function accountOfCode(settings: Settings, code: string): Promise<string> {
   const granted = await askAsPlatform(settings, (stripe) =>
     stripe.oauth.token({ grant_type: 'authorization_code', code }))
-  if (!granted.stripe_user_id) throw new Silence()
+  if (!granted.stripe_user_id) throw new NoAnswer()
   return granted.stripe_user_id
 }
 
@@ -42,7 +42,7 @@ export async function onboardingAddress({ settings, account }: Seller, done: str
 export const takesCards = ({ settings, account }: Seller): Promise<boolean | undefined> =>
   askAsPlatform(settings, (stripe) => stripe.accounts.retrieve(account))
     .then(({ charges_enabled }) => charges_enabled, (error: unknown) => {
-      if (!(error instanceof Silence && error.isForbidden)) throw error
+      if (!(error instanceof NoAnswer && error.isForbidden)) throw error
       return undefined
     })
 

@@ -1,7 +1,7 @@
 import { centsOf } from '@/both/payments/prices'
 import type { Order } from '@/collections/orders'
 import { type Instant, now } from '@/collections/types'
-import { ask, cardRejection, idOf, type Rejection, type Seller, Silence, unlessMissing } from './client'
+import { ask, cardRejection, idOf, NoAnswer, type Rejection, type Seller, unlessMissing } from './client'
 import { billing_mode } from './subscriptions'
 
 /** The steps from a card to a paid invoice. Each that bills or moves something has an idempotency key of its order. */
@@ -14,7 +14,7 @@ export async function openCardSetup(seller: Seller): Promise<string> {
     { usage: 'off_session', allowed_payment_method_types: ['card'], metadata: { openedAt: now() } },
     options,
   ))
-  if (!client_secret) throw new Silence()
+  if (!client_secret) throw new NoAnswer()
   return client_secret
 }
 
@@ -61,10 +61,10 @@ export async function detachCards(seller: Seller, customer: string): Promise<voi
   }
 }
 
-type Drawn = Pick<Order, 'subscription' | 'invoice'>
+type Created = Pick<Order, 'subscription' | 'invoice'>
 
-/** Creates the invoice, and for a plan its subscription. Neither is ever charged before `payBill`. */
-export async function drawBill(seller: Seller, order: Order): Promise<Drawn> {
+/** Creates the invoice, and for a plan its subscription. Neither is ever charged before `payInvoice`. */
+export async function createInvoice(seller: Seller, order: Order): Promise<Created> {
   const { goods, customer, paymentMethod, coupon } = order
   await ask(seller, (stripe, options) =>
     stripe.paymentMethods.attach(paymentMethod, { customer }, options), keyOf(order, 'card'))
@@ -90,7 +90,7 @@ export async function drawBill(seller: Seller, order: Order): Promise<Drawn> {
 }
 
 /** Finds a subscription whose creation was never answered. If its first invoice is free, it runs without being paid. */
-export async function findLostSubscription(seller: Seller, { _id, customer }: Order): Promise<Drawn> {
+export async function findLostSubscription(seller: Seller, { _id, customer }: Order): Promise<Created> {
   const his = await ask(seller, (stripe, options) =>
     stripe.subscriptions.list({ customer, status: 'all', limit: 100 }, options)).catch(unlessMissing)
   const lost = his?.data.find(({ metadata }) => metadata.order === _id)
@@ -98,13 +98,13 @@ export async function findLostSubscription(seller: Seller, { _id, customer }: Or
 }
 
 /** The state of an order's invoice and of its payment. */
-export type Bill =
+export type InvoiceState =
   | { stage: 'draft' | 'unpaid'; total: number }
   | { stage: 'confirming'; secret: string }
   | { stage: 'refused'; rejection: Rejection }
   | { stage: 'processing' | 'paid' | 'void' }
 
-export async function billOf(seller: Seller, invoiceId: string): Promise<Bill> {
+export async function invoiceState(seller: Seller, invoiceId: string): Promise<InvoiceState> {
   const invoice = await ask(seller, (stripe, options) =>
     stripe.invoices.retrieve(invoiceId, { expand: ['payments.data.payment.payment_intent'] }, options))
     .catch(unlessMissing)
@@ -123,7 +123,7 @@ export async function billOf(seller: Seller, invoiceId: string): Promise<Bill> {
 }
 
 /** Adds the product to the draft of its invoice. */
-export async function fillBill(seller: Seller, order: Order): Promise<void> {
+export async function addProduct(seller: Seller, order: Order): Promise<void> {
   const { goods, customer, invoice } = order
   await ask(seller, (stripe, options) => stripe.invoiceItems.create(
     { customer, invoice, currency: 'eur', amount: centsOf(goods.price), description: goods.name },
@@ -132,7 +132,7 @@ export async function fillBill(seller: Seller, order: Order): Promise<void> {
 }
 
 /** Adds or takes off the cent by which the service rounds a discount differently from the page. */
-export async function roundBill(seller: Seller, order: Order, amount: number): Promise<void> {
+export async function roundInvoice(seller: Seller, order: Order, amount: number): Promise<void> {
   const { customer, invoice } = order
   await ask(seller, (stripe, options) => stripe.invoiceItems.create(
     { customer, invoice, currency: 'eur', amount, description: 'Redondeo', discountable: false },
@@ -140,7 +140,7 @@ export async function roundBill(seller: Seller, order: Order, amount: number): P
   ), keyOf(order, 'rounding'))
 }
 
-export async function finaliseBill(seller: Seller, order: Order, invoiceId: string): Promise<void> {
+export async function finaliseInvoice(seller: Seller, order: Order, invoiceId: string): Promise<void> {
   await ask(seller, (stripe, options) =>
     stripe.invoices.finalizeInvoice(invoiceId, { auto_advance: false }, options), keyOf(order, 'finalise'))
 }
@@ -149,7 +149,7 @@ export async function finaliseBill(seller: Seller, order: Order, invoiceId: stri
  * Charges the card, the only step that moves money. Without `mayAsk` the buyer counts as absent, which relies on the
  * confirmation of the card a moment ago. Only with it does the bank know that the buyer is there, and may ask again.
  */
-export async function payBill(seller: Seller, order: Order, invoiceId: string, mayAsk: boolean): Promise<void> {
+export async function payInvoice(seller: Seller, order: Order, invoiceId: string, mayAsk: boolean): Promise<void> {
   await ask(seller, (stripe, options) => stripe.invoices.pay(
     invoiceId,
     { payment_method: order.paymentMethod, off_session: !mayAsk },
@@ -158,7 +158,7 @@ export async function payBill(seller: Seller, order: Order, invoiceId: string, m
 }
 
 /** Voids an invoice: nobody can pay it, and its subscription never runs. The service rejects this for a paid one. */
-export async function voidBill(seller: Seller, invoiceId: string, { stage }: Bill): Promise<void> {
+export async function voidInvoice(seller: Seller, invoiceId: string, { stage }: InvoiceState): Promise<void> {
   if (stage === 'draft') await ask(seller, (stripe, options) => stripe.invoices.del(invoiceId, {}, options))
   else await ask(seller, (stripe, options) => stripe.invoices.voidInvoice(invoiceId, {}, options))
 }

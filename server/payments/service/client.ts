@@ -15,7 +15,7 @@ export class Rejection extends Refusal {
 }
 
 /** The service has not answered, or not clearly. The request may have taken effect all the same. */
-export class Silence extends Refusal {
+export class NoAnswer extends Refusal {
   /**
    * `isForbidden`: the platform no longer has access to the account. `isRemembered`: the service had an internal error,
    * and for a day repeats it to every request with the same idempotency key.
@@ -52,17 +52,17 @@ export function clientFor(settings: Settings): Promise<Stripe> {
 
 type Answer<R> = PromiseLike<R & { lastResponse?: { statusCode: number } }>
 
-/** Sends a request in the platform's own name. Throws a `Rejection` or a `Silence` if it fails. */
+/** Sends a request in the platform's own name. Throws a `Rejection` or a `NoAnswer` if it fails. */
 export async function askAsPlatform<R>(
   settings: Settings, request: (stripe: Stripe) => Answer<R>, hasKey = false,
 ): Promise<R> {
   expectNoTransaction('the payment service')
   const stripe = await clientFor(settings)
   const answer = await request(stripe).then(undefined, (error: unknown) => {
-    throw error instanceof stripe.errors.StripeError ? understood(error, hasKey) : error
+    throw error instanceof stripe.errors.StripeError ? refusalOf(error, hasKey) : error
   })
   // The package takes a failure for a success if the body names no error, as that of a proxy may.
-  if ((answer.lastResponse?.statusCode ?? 200) >= 300) throw new Silence()
+  if ((answer.lastResponse?.statusCode ?? 200) >= 300) throw new NoAnswer()
   return answer
 }
 
@@ -83,16 +83,16 @@ export function unlessMissing(error: unknown): undefined {
   if (!(error instanceof Rejection && error.code === 'resource_missing')) throw error
 }
 
-/** For `catch` in outbox work (`owed.ts`), which a `Refusal` ends: a `Silence` becomes an `Error`, for a retry. */
-export function unlessSilent(error: unknown): never {
-  throw error instanceof Silence && !error.isForbidden ? new Error(error.reason) : error
+/** For `catch` in outbox work (`outbox.ts`), which a `Refusal` ends: a `NoAnswer` becomes an `Error`, for a retry. */
+export function retryable(error: unknown): never {
+  throw error instanceof NoAnswer && !error.isForbidden ? new Error(error.reason) : error
 }
 
 export const idOf = (linked: string | { id: string } | null | undefined): string | undefined =>
   typeof linked === 'string' ? linked : linked?.id
 
 /** True if the bank wants the card's owner to confirm a payment that was requested in their absence. */
-export const wantsOwner = ({ code }: Rejection) =>
+export const needsConfirmation = ({ code }: Rejection) =>
   code === 'authentication_required' || code.endsWith('_payment_intent_requires_action')
 
 const cardReasons: Record<string, string> = {
@@ -109,7 +109,7 @@ export const cardRejection = ({ code = '', decline_code = '' }: { code?: string;
     code,
   )
 
-function understood(error: Stripe.errors.StripeError, hasKey: boolean): Refusal {
+function refusalOf(error: Stripe.errors.StripeError, hasKey: boolean): Refusal {
   const { type, code, param, statusCode = 0, requestId } = error
   if (statusCode === 402) return cardRejection(error)
   // The error's message may contain a key or a secret, and so is not logged.
@@ -121,5 +121,5 @@ function understood(error: Stripe.errors.StripeError, hasKey: boolean): Refusal 
   if (isFinal) {
     return new Rejection('El servicio de pagos no lo ha aceptado. Recarga la página y vuelve a intentarlo.', code)
   }
-  return new Silence(statusCode === 403, hasKey && statusCode === 500)
+  return new NoAnswer(statusCode === 403, hasKey && statusCode === 500)
 }

@@ -3,7 +3,7 @@ import type { ClientSubscription, PlanStatus } from '@/collections/clients'
 import type { Coupon } from '@/collections/payments'
 import { type Instant, now } from '@/collections/types'
 import { couponOf } from './catalogue'
-import { ask, idOf, Rejection, type Seller, Silence, wantsOwner } from './client'
+import { ask, idOf, needsConfirmation, NoAnswer, Rejection, type Seller } from './client'
 
 /** The state of a subscription at the payment service, at the moment `askedAt`, in the words of a client's record. */
 export interface Subscription {
@@ -63,7 +63,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
   const found = await ask(seller, (stripe, options) =>
     stripe.subscriptions.retrieve(id, { expand: ['discounts.source.coupon', 'latest_invoice'] }, options))
   const { items: { data: [item] }, discounts: [discount], latest_invoice: invoice, trial_start, canceled_at } = found
-  if (!item) throw new Silence()
+  if (!item) throw new NoAnswer()
   const coupon = typeof discount === 'object' ? discount.source.coupon : null
   const newest = typeof invoice === 'object' ? invoice : undefined
   const [periodStart, itemEnd] = [instantOf(item.current_period_start), instantOf(item.current_period_end)]
@@ -194,7 +194,7 @@ export async function changePrice(
   }
   await update(seller, id, { ...change, off_session: true, payment_behavior: 'error_if_incomplete' }, key)
     .catch((error: unknown) => {
-      if (!(error instanceof Rejection && wantsOwner(error))) throw error
+      if (!(error instanceof Rejection && needsConfirmation(error))) throw error
       return update(seller, id, { ...change, payment_behavior: 'pending_if_incomplete' }, `${key} confirmed`)
     })
 }

@@ -1,11 +1,11 @@
 import { isRunning } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import type { Client } from '@/collections/clients'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from '../sellers'
 import { detachCards } from '../service/charging'
-import { unlessSilent } from '../service/client'
+import { retryable } from '../service/client'
 import { endSubscription } from '../service/subscriptions'
 
 /** Ends the payments of clients who lose their plan, or whose record is deleted. */
@@ -35,9 +35,9 @@ interface Payer {
   customer: string
 }
 
-const detachHis = owed('cards of clients', async (context, { account, customer }: Payer) => {
+const detachHis = outboxWork('cards of clients', async (context, { account, customer }: Payer) => {
   await context.commit()
-  await detachCards({ settings: context.settings, account }, customer).catch(unlessSilent)
+  await detachCards({ settings: context.settings, account }, customer).catch(retryable)
 }, { asksOutside: true })
 
 /** Deletes the client's cards at the payment service, where they could still be charged. */

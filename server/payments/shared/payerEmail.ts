@@ -1,16 +1,16 @@
 import { present } from '@/both/platform/selector'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from '../sellers'
 import { setCustomerEmail } from '../service/charging'
-import { unlessSilent } from '../service/client'
+import { retryable } from '../service/client'
 
-const tellEmail = owed('emails of payers', async (context, { userId }: { userId: string }) => {
+const tellEmail = outboxWork('emails of payers', async (context, { userId }: { userId: string }) => {
   const client = await context.db.clients.findOne({ userId }, ['personalData.email', 'subscriptionData'])
   if (!client?.subscriptionData.stripeCustomer) return
   const { personalData: { email }, subscriptionData: { professionalId, stripeCustomer } } = client
   await context.commit()
-  await setCustomerEmail(await sellerOf(context, professionalId), stripeCustomer, email).catch(unlessSilent)
+  await setCustomerEmail(await sellerOf(context, professionalId), stripeCustomer, email).catch(retryable)
 }, { asksOutside: true })
 
 /** Tells the payment service a client's new address, to which it sends mails itself, as about a refused card. */

@@ -2,7 +2,7 @@ import type { Socket } from 'node:net'
 import { getHeapStatistics } from 'node:v8'
 import type { WebSocket } from 'ws'
 import { ofPerson } from '../limits/concurrency'
-import { standOf } from '../limits/turns'
+import { queueKeyOf } from '../limits/turns'
 import { Requester } from '../limits/work'
 import { KeyedSemaphore } from '../semaphore'
 
@@ -91,8 +91,8 @@ export class ConnectedPages {
   }
 
   /** Limits how many lists of one person are read at the same time, on all their pages together. */
-  readInTurn(requester: Requester, read: () => Promise<void>): Promise<void> {
-    return this.reading.run(standOf(requester), read)
+  limitReading(requester: Requester, read: () => Promise<void>): Promise<void> {
+    return this.reading.run(queueKeyOf(requester), read)
   }
 
   /**

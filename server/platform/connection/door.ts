@@ -11,7 +11,7 @@ const minute = 60_000
  * thundering herd), the first ones would fill these turns with work, and the last ones would wait long to be accepted.
  * The returned function therefore waits until no more connections arrive.
  */
-export function watchDoor(server: Server): () => Promise<void> {
+export function afterNewConnections(server: Server): () => Promise<void> {
   let entered = 0
   let waiting: Promise<void> | undefined
   server.on('connection', () => entered++)
@@ -39,7 +39,7 @@ export function watchDoor(server: Server): () => Promise<void> {
  * Limits the connections to 80 % of the open files that the system allows, so that the database and stored files can
  * still be opened. Only Linux tells that limit.
  */
-export async function keepRoomForFiles(server: Server): Promise<void> {
+export async function limitConnections(server: Server): Promise<void> {
   const limits = await readFile('/proc/self/limits', 'utf8').catch(() => '')
   const [, openFiles] = /^Max open files +(\d+)/m.exec(limits) ?? []
   if (openFiles) server.maxConnections = Math.floor(Number(openFiles) * 0.8)

@@ -16,7 +16,7 @@ import { ofPage } from '../limits/concurrency'
 import { Conduct } from '../limits/conduct'
 import { TooOften } from '../limits/limits'
 import { usageOf } from '../limits/usage'
-import { during, goOn, type Requester, type Work } from '../limits/work'
+import { during, type Requester, resume, type Work } from '../limits/work'
 import { Subscription } from '../live/subscription'
 import { once, type Outcome, type Refused } from '../once'
 import { report } from '../report'
@@ -162,7 +162,7 @@ export class PageConnection {
     this.connectedPages.hold(this.socket, 'sent', bytes)
   }
 
-  private follow(bytes: number): void {
+  private countFollowed(bytes: number): void {
     this.connectedPages.hold(this.socket, 'followed', bytes)
   }
 
@@ -188,7 +188,7 @@ export class PageConnection {
   }
 
   private async answer(id: number, name: string, method: Method | undefined, message: { text: string }): Promise<void> {
-    await goOn({ name, requester: this.requester })
+    await resume({ name, requester: this.requester })
     this.waiting.delete(message)
     // Calls that have not begun are dropped with their connection.
     if (!this.isThere) return
@@ -265,8 +265,8 @@ export class PageConnection {
     const subscription = new Subscription(id, publication, checked, this.services, {
       post: (message) => this.post(message),
       settling: (work) => this.settling(work),
-      inTurn: (read) => this.connectedPages.readInTurn(this.requester, read),
-      hold: (held) => this.follow(held),
+      inTurn: (read) => this.connectedPages.limitReading(this.requester, read),
+      hold: (held) => this.countFollowed(held),
       weight: weightOfSubscription + bytes,
       work,
       isAdmitted: () => admits(publication.who, this.identity.caller),
@@ -308,8 +308,8 @@ export class PageConnection {
     this.outgoing = []
     if (!this.isThere) return
     if (this.socket.bufferedAmount > mostUnsentBytes[this.kind]) return this.socket.terminate()
-    this.follow(frame.length)
-    this.sender.send(frame, () => this.follow(-frame.length))
+    this.countFollowed(frame.length)
+    this.sender.send(frame, () => this.countFollowed(-frame.length))
   }
 }
 

@@ -6,7 +6,7 @@ import { chunkLength, compression, inChunks, inCompressedChunks } from '@/both/p
 import { longestOfVisitor } from '@/both/platform/protocol'
 import { KeyedLock } from '../keyedLock'
 import { ofAll } from '../limits/concurrency'
-import { FairSemaphore, standOf, Turns } from '../limits/turns'
+import { FairSemaphore, queueKeyOf, Turns } from '../limits/turns'
 import type { Requester } from '../limits/work'
 
 /**
@@ -36,7 +36,9 @@ export class Sender {
   send(message: string, sent: () => void): void {
     const isCompressed = this.socket.protocol === compression && message.length >= worthCompressing
     if (!isCompressed && !this.compressing) return this.transmit(inChunks(message), sent)
-    const chunks = isCompressed ? turns.run([standOf(this.requester)], () => this.compress(message)) : inChunks(message)
+    const chunks = isCompressed
+      ? turns.run([queueKeyOf(this.requester)], () => this.compress(message))
+      : inChunks(message)
     const compressed = Promise.all([chunks, this.compressing]).then(([ready]) => {
       this.transmit(ready, sent)
       if (this.compressing === compressed) this.compressing = undefined

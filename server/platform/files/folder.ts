@@ -7,7 +7,7 @@ import { Upload } from '@tus/server'
 import { oneOf } from '@/both/platform/selector'
 import type { FileCollectionName, StoredFile } from '@/collections/files'
 import type { ServerStore, ServerStored } from '../database/store'
-import { carriedOn } from '../limits/work'
+import { resumeAfter } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import { transaction } from '../transaction'
@@ -24,11 +24,11 @@ export async function openFileFolder({ DATA_DIR }: Settings, db: ServerStore): P
 /** Resumes the request's work after reading and writing, since bytes may take minutes to arrive (`limits/work.ts`). */
 class Folder extends FileStore {
   override write(...given: Parameters<FileStore['write']>): Promise<number> {
-    return carriedOn(() => super.write(...given))
+    return resumeAfter(() => super.write(...given))
   }
 
   override getUpload(id: string): Promise<Upload> {
-    return carriedOn(() => super.getUpload(id))
+    return resumeAfter(() => super.getUpload(id))
   }
 }
 
@@ -65,7 +65,7 @@ export async function cleanPicture(services: Pick<Services, 'files'>, id: string
   const clean = withoutLocation[type]
   if (!clean) return
   const path = pathOf(services, id)
-  const given = await carriedOn(() => readFile(path))
+  const given = await resumeAfter(() => readFile(path))
   const cleaned = Buffer.concat([clean(given)], given.length)
   if (cleaned.equals(given)) return
   const draft = `${path}.${randomUUID()}`

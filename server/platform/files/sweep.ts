@@ -26,7 +26,7 @@ export const sweepFiles: Job = {
     for (const collection of Object.keys(services.db) as ServerCollection[]) {
       if (!unnamed.size) break
       for await (const batch of batchesOf<string>(services, collection, `(doc - '_id')::text`)) {
-        for (const { found } of batch) for (const word of found.match(words) ?? []) unnamed.delete(word)
+        for (const { found } of batch) for (const word of found.match(possibleIds) ?? []) unnamed.delete(word)
       }
     }
     for (const name of fileCollectionNames) {
@@ -41,7 +41,7 @@ export const sweepFiles: Job = {
  * Matches everything that may be the id of a file, wherever it is in a document, so that no new field is forgotten.
  * PostgreSQL would take seconds to find it in a large document.
  */
-export const words = /[\w-]{16,}/g
+export const possibleIds = /[\w-]{16,}/g
 
 async function filesBefore(services: Services, end: string): Promise<Map<string, FileCollectionName>> {
   const files = new Map<string, FileCollectionName>()

@@ -2,7 +2,7 @@ import { ERRORS, type Locker } from '@tus/server'
 import { KeyedLock } from '../keyedLock'
 import { ofAll } from '../limits/concurrency'
 import { FairSemaphore } from '../limits/turns'
-import { atWork, goOn, requesterOf } from '../limits/work'
+import { atWork, requesterOf, resume } from '../limits/work'
 
 const looks = new FairSemaphore(ofAll.pictures)
 
@@ -13,7 +13,7 @@ const looks = new FairSemaphore(ofAll.pictures)
 export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R> {
   const work = atWork()
   return looks.run({ name: owner, address: requesterOf(work).address }, async () => {
-    await goOn(work)
+    await resume(work)
     return look()
   })
 }

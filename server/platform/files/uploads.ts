@@ -9,7 +9,7 @@ import { Duplicate, newId, type ServerStored } from '../database/store'
 import type { Context } from '../declare'
 import type { Job } from '../jobs'
 import { limit } from '../limits/limits'
-import { carriedOn } from '../limits/work'
+import { resumeAfter } from '../limits/work'
 import type { Services } from '../services'
 import type { FileCallers } from './callers'
 import { cleanPicture, pathOf, removeFile, reserve } from './folder'
@@ -93,7 +93,9 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
       const { offset, size } = await files.getUpload(id)
       if (offset === size) await finish(services, upload)
       // The page asks for the offset first, so it is refused before it sends anything.
-      else if (!await carriedOn(() => hasSpaceFor(services, upload.file.size - offset))) throw new Refused(507, noRoom)
+      else if (!await resumeAfter(() => hasSpaceFor(services, upload.file.size - offset))) {
+        throw new Refused(507, noRoom)
+      }
     },
     async onUploadFinish(_, { id }) {
       const upload = await db.uploads.get(id)
@@ -123,8 +125,8 @@ const finish = <K extends FileCollectionName>(services: Services, upload: Upload
 async function take<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
   const { _id, collection, file } = upload
   const path = pathOf(services, _id)
-  const type = typeOf(await carriedOn(() => startOf(path)), file.type)
-  const problem = collection === 'Images' && pictureProblem(type, await carriedOn(() => readFile(path)))
+  const type = typeOf(await resumeAfter(() => startOf(path)), file.type)
+  const problem = collection === 'Images' && pictureProblem(type, await resumeAfter(() => readFile(path)))
   if (problem) {
     await forgetUpload(services, _id)
     throw new Refused(415, problem)

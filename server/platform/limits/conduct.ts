@@ -1,6 +1,6 @@
 import { Refusal } from '@/both/platform/caller'
 import { limit, type Limits } from './limits'
-import { hasStoodStill } from './watchdog'
+import { hasHung } from './watchdog'
 
 /** Refuses messages before they are parsed, because of what the same person has sent before. */
 
@@ -17,7 +17,7 @@ const small = 4096
 export class Conduct {
   /** The account, or the address of a visitor. */
   private person = ''
-  private hasStoodStill = false
+  private hasHung = false
 
   constructor(private readonly limits: Limits, private readonly address: string) {
     this.signedIn(undefined)
@@ -25,7 +25,7 @@ export class Conduct {
 
   signedIn(account: string | undefined): void {
     this.person = account ?? this.address
-    this.hasStoodStill = hasStoodStill(this.limits, this.person)
+    this.hasHung = hasHung(this.limits, this.person)
   }
 
   noteInvalid(bytes: number): void {
@@ -35,7 +35,7 @@ export class Conduct {
   /** Throws a refusal for a message that must not even be parsed. */
   check(name: string, bytes: number): void {
     if (bytes > small) this.limits.check(invalidData(this.person, 0))
-    if (!this.hasStoodStill || !hasStoodStill(this.limits, this.person, name)) return
+    if (!this.hasHung || !hasHung(this.limits, this.person, name)) return
     throw new Refusal('Una petición como esta ha detenido Korvana. Vuelve a intentarlo mañana.')
   }
 }

@@ -9,7 +9,7 @@ export interface Party {
 }
 
 /** The key of a party's queue. An account has one for each address, so that a crowded address delays it only there. */
-export const standOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
+export const queueKeyOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
 
 /** Milliseconds after which half of the used time is forgotten. */
 const halfLife = 3 * 60_000
@@ -19,13 +19,13 @@ const peopleAtAddress = 10
 const little = 25
 const furthest = 12
 /** The time for those who have waited longest, in any queue, as a share of the time that all others take. */
-const mercy = 1 / 3
+const agingShare = 1 / 3
 
 /** Milliseconds that each person and each address has used recently, in all threads. */
 const [ofPersons, ofAddresses] = [new Map<string, number>(), new Map<string, number>()]
 
 /** Counts the time for which somebody has used a thread. */
-export function use({ name, address }: Party, milliseconds: number): void {
+export function addTime({ name, address }: Party, milliseconds: number): void {
   ofPersons.set(name, (ofPersons.get(name) ?? 0) + milliseconds)
   ofAddresses.set(address, (ofAddresses.get(address) ?? 0) + milliseconds / peopleAtAddress)
 }
@@ -43,7 +43,7 @@ setInterval(forgetHalf, halfLife).unref()
 const queuesBack = (time = 0) => Math.min(Math.floor(Math.log2(1 + time / little)), furthest)
 
 /** The number of somebody's queue: 0 for those who have used little. */
-export const standing = ({ name, address }: Party): number =>
+export const queueNumberOf = ({ name, address }: Party): number =>
   queuesBack(ofPersons.get(name)) + queuesBack(ofAddresses.get(address))
 
 interface Person extends Party {
@@ -63,8 +63,8 @@ export class Turns {
   private readonly persons = new Map<string, Person>()
   private stood = 0
   /** Set while the person who has waited longest is served: since when, and for how many more calls of `next`. */
-  private merciful?: { since: number; left: number }
-  private mercifulAt = 0
+  private aging?: { since: number; left: number }
+  private agingAt = 0
   /** The person who was served last and has more to do. They queue again once it is known how long this has taken. */
   private served?: Person
 
@@ -72,7 +72,7 @@ export class Turns {
   constructor(private readonly places = 1) {}
 
   join(party: Party, begin: () => void): void {
-    const key = standOf(party)
+    const key = queueKeyOf(party)
     const known = this.persons.get(key)
     if (known) return known.waiting.join(begin)
     // Copied, since a visitor may sign in before their turn comes, and has another name then.
@@ -86,16 +86,16 @@ export class Turns {
   /** Removes the next one from the queue, and returns its `begin`. */
   next(): (() => void) | undefined {
     const now = performance.now()
-    if (this.merciful && !--this.merciful.left) {
-      this.mercifulAt = now + (now - this.merciful.since) / mercy
-      this.merciful = undefined
+    if (this.aging && !--this.aging.left) {
+      this.agingAt = now + (now - this.aging.since) / agingShare
+      this.aging = undefined
     }
     // Nobody waits. The time until somebody asks again must not count for the person who had waited longest.
-    if (!this.persons.size) return void (this.merciful = undefined)
+    if (!this.persons.size) return void (this.aging = undefined)
     if (this.served) this.stand(this.served)
-    const isMerciful = !this.merciful && now >= this.mercifulAt
-    if (isMerciful) this.merciful = { since: now, left: this.places }
-    const person = (isMerciful ? this.longestWaiting : this.queues.find(({ first }) => first))!.next()!
+    const isAging = !this.aging && now >= this.agingAt
+    if (isAging) this.aging = { since: now, left: this.places }
+    const person = (isAging ? this.longestWaiting : this.queues.find(({ first }) => first))!.next()!
     const begin = person.waiting.next()
     this.served = person.waiting.first && person
     if (!this.served) this.persons.delete(person.key)
@@ -104,7 +104,7 @@ export class Turns {
 
   private stand(person: Person): void {
     person.number = this.stood++
-    this.queues[standing(person)]!.join(person)
+    this.queues[queueNumberOf(person)]!.join(person)
   }
 
   private get longestWaiting(): Queue<Person> {

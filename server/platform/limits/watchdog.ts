@@ -25,11 +25,11 @@ const fileIn = (folder: string) => join(folder, 'standstills')
  * True if a request of this person has made the server hang within the last day. With `name`, only that request counts:
  * the page would repeat it.
  */
-export const hasStoodStill = (limits: Limits, who: string, name = ''): boolean =>
+export const hasHung = (limits: Limits, who: string, name = ''): boolean =>
   limits.isUsed(standstills(`${who} ${name}`))
 
 /** Counts the hangs that the watchdogs of earlier processes have written down. */
-export async function recallStandstills(folder: string, limits: Limits): Promise<void> {
+export async function loadHangs(folder: string, limits: Limits): Promise<void> {
   const lines = (await readFile(fileIn(folder), 'utf8').catch(() => '')).split('\n').filter(Boolean)
   await rm(fileIn(folder), { force: true })
   for (const line of lines) {

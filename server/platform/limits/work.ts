@@ -1,5 +1,5 @@
 import { Queue } from '../semaphore'
-import { Turns, use } from './turns'
+import { addTime, Turns } from './turns'
 
 /**
  * Charges the time of the server's thread to the people for whom it works. A stretch of time lasts until nothing more
@@ -25,7 +25,7 @@ export class Requester {
   }
 
   pay(milliseconds: number): void {
-    use(this, milliseconds)
+    addTime(this, milliseconds)
   }
 }
 
@@ -40,13 +40,13 @@ export interface Work {
 /** The work that nobody has requested, such as jobs. */
 const own: Work = { name: 'tareas propias' }
 
-let present: Work | undefined
+let currentWork: Work | undefined
 let since = 0
 /** Milliseconds of work after which the event loop has to turn, to receive new requests, before others continue. */
 const longestUnheard = 10
 let sinceHeard = 0
 /** True during that turn. Work that becomes ready meanwhile queues with the others. */
-let isListening = false
+let isPolling = false
 /** Work that can continue, and waits for the current one. */
 const turns = new Turns()
 /** Work that has reserved the database. It continues first, since all others wait for it. */
@@ -59,13 +59,13 @@ export const stretches = new Int32Array(new SharedArrayBuffer(8))
 const encoder = new TextEncoder()
 const lineEnd = 10
 
-export const atWork = (): Work => present ?? own
+export const atWork = (): Work => currentWork ?? own
 
 /** Waits until the thread is free and works for this. To be called after every wait for something else. */
-export const goOn = (work: Work): Promise<void> => new Promise((go) => whenFree(work, go))
+export const resume = (work: Work): Promise<void> => new Promise((go) => whenFree(work, go))
 
 function whenFree(work: Work, go: () => void): void {
-  if (!(isListening && present !== work) && tryGoOn(work)) go()
+  if (!(isPolling && currentWork !== work) && tryResume(work)) go()
   else if (work.isAwaited) awaited.join(() => whenFree(work, go))
   else turns.join(requesterOf(work), () => whenFree(work, go))
 }
@@ -75,12 +75,12 @@ const itself = new Requester('')
 /** The requester in whose turn the work is done. */
 export const requesterOf = ({ requester }: Work): Requester => requester ?? itself
 
-/** Like `goOn`, but returns false if other work has the thread. It is free after a wait for something outside. */
-export function tryGoOn(work: Work): boolean {
-  if (present) return present === work
+/** Like `resume`, but returns false if other work has the thread. It is free after a wait for something outside. */
+export function tryResume(work: Work): boolean {
+  if (currentWork) return currentWork === work
   begin(work)
   // This tick comes when all promises that can continue have done so.
-  process.nextTick(rest)
+  process.nextTick(endStretch)
   return true
 }
 
@@ -95,7 +95,7 @@ export function during<R>(work: Work, act: () => R): R {
 }
 
 function begin(work: Work): void {
-  present = work
+  currentWork = work
   since = performance.now()
   // Before the line changes: otherwise this work could be blamed for the time of the last one.
   Atomics.add(stretches, 0, 1)
@@ -109,19 +109,19 @@ export function tellWork({ name, requester }: Work, line: Uint8Array): void {
 /** Ends the stretch, and returns the milliseconds that it has taken. */
 function end(): number {
   const time = performance.now() - since
-  if (present) requesterOf(present).pay(time)
-  present = undefined
+  if (currentWork) requesterOf(currentWork).pay(time)
+  currentWork = undefined
   presentWork[0] = lineEnd
   return time
 }
 
-function rest(): void {
+function endStretch(): void {
   sinceHeard += end()
-  if (isListening) return
+  if (isPolling) return
   if (sinceHeard < longestUnheard) return letNextBegin()
-  isListening = true
+  isPolling = true
   setImmediate(() => {
-    isListening = false
+    isPolling = false
     sinceHeard = 0
     letNextBegin()
   })
@@ -136,7 +136,7 @@ function letNextBegin(): void {
 }
 
 /** Runs `ask`, which waits for something outside, and continues the same work afterwards. */
-export function carriedOn<R>(ask: (work: Work) => Promise<R>): Promise<R> {
+export function resumeAfter<R>(ask: (work: Work) => Promise<R>): Promise<R> {
   const work = atWork()
   return new Promise((answer, fail) => {
     ask(work).then((given) => whenFree(work, () => answer(given)), (error: Error) => whenFree(work, () => fail(error)))

@@ -1,14 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { compareRanks, type Order, type Rank, rankOf, readOrder } from '@/both/platform/order'
-import type { Sought } from '@/both/platform/search'
-import { matcher, type Path, type Picked, type Selector, soughtName, valueAt } from '@/both/platform/selector'
+import type { Search } from '@/both/platform/search'
+import { matcher, type Path, type Picked, searchOf, type Selector, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import type { Change, Changes, Watcher, Watchers } from '../database/documents/changes'
 import type { Elements, Fields } from '../database/documents/fields'
 import type { ServerCollection, ServerDocuments } from '../database/documents/types'
 import { type Database, DatabaseLost } from '../database/engines/database'
 import { ofAll } from '../limits/concurrency'
-import { goOn, type Work } from '../limits/work'
+import { resume, type Work } from '../limits/work'
 import { Semaphore } from '../semaphore'
 import { snapshotOf, type SnapshotRow } from './snapshot'
 
@@ -78,7 +78,7 @@ export class LiveQuery implements Watcher {
   private matches?: (document: Document) => boolean
   private readonly watchers: Watchers
   private readonly order: ReturnType<typeof readOrder>
-  private readonly sought?: Sought
+  private readonly search?: Search
   /** Changes that have arrived while the documents are being read. */
   private waiting: Change[] | undefined
   private reading: Promise<void> = Promise.resolve()
@@ -95,7 +95,7 @@ export class LiveQuery implements Watcher {
     this.watchers = changes.watchers(query.collection)
     this.order = readOrder(query.order ?? '_id')
     // A limited list by name begins with the names closest to the search text.
-    if (query.order === 'name') this.sought = soughtName(query.selector)
+    if (query.order === 'name') this.search = searchOf(query.selector)
   }
 
   get size(): number {
@@ -140,7 +140,7 @@ export class LiveQuery implements Watcher {
     if (this.isDue) return
     this.isDue = true
     void renewals.run(async () => {
-      await goOn(renewing)
+      await resume(renewing)
       this.isDue = false
       await this.renew()
       // The database is still away, so the next queries would fail too.
@@ -210,7 +210,7 @@ export class LiveQuery implements Watcher {
   }
 
   private rank(held: Held): Rank {
-    return (held.rank ??= rankOf(held.id, held.value, this.sought))
+    return (held.rank ??= rankOf(held.id, held.value, this.search))
   }
 
   private valueOf(document: Document): unknown {

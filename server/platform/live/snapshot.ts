@@ -1,5 +1,5 @@
 import { compareRanks, rankOf, readOrder } from '@/both/platform/order'
-import { soughtName, valueAt } from '@/both/platform/selector'
+import { searchOf, valueAt } from '@/both/platform/selector'
 import type { Document } from '@/collections/types'
 import { pick } from '../database/documents/fields'
 import { grownLists, whole } from '../database/documents/history'
@@ -62,7 +62,7 @@ interface Reader {
  */
 export async function snapshotOf(query: Query, database: Database, reader: Reader): Promise<SnapshotRow[]> {
   const { collection, selector, fields, order = '_id', limit = mostFollowed[collection] ?? mostUsually } = query
-  const isCut = query.limit !== undefined
+  const isLimited = query.limit !== undefined
   const { finding, sifting } = splitClauses(collection, selector)
   const lists = grownLists(collection, fields)
   const isLong = 'doc IS NOT NULL AND history IS NOT NULL'
@@ -71,13 +71,13 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
   /** Returns the statement with its values, for the documents that `choose` selects in SQL. */
   function reading(choose: Written, end: Written = () => ''): [string, unknown[]] {
     const sql = new SqlText()
-    const text = `SELECT id, version, ${isCut ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
+    const text = `SELECT id, version, ${isLimited ? fieldSql(readOrder(order).field) : 'NULL'} AS value,
       CASE WHEN doc IS NOT NULL THEN (${pickSql(sql, fields)})::text END AS text${history}
       FROM ${unpackedInTime(collection, choose(sql), !!history)}
       WHERE doc IS NULL OR (${sql.all(sifting)})${end(sql)}`
     return [text, sql.values]
   }
-  const found: Written = (sql) => `${sql.all(finding, true)}${isCut ? ` ORDER BY ${cutSql(sql, query)}` : ''}`
+  const found: Written = (sql) => `${sql.all(finding, true)}${isLimited ? ` ORDER BY ${cutSql(sql, query)}` : ''}`
 
   const rows: SnapshotRow[] = []
   /** Documents to be read later, the next ones at the end: removing them from the beginning would move all others. */
@@ -93,13 +93,13 @@ export async function snapshotOf(query: Query, database: Database, reader: Reade
       take(await database.query<SnapshotRow | LateRow>(...reading((sql) => sql.asFound(some))))
     }
   }
-  if (isCut && !isOrdered(collection, order)) late = await inOrder(query, database, reader)
+  if (isLimited && !isOrdered(collection, order)) late = await inOrder(query, database, reader)
   else {
     const cut: Written = (sql) => ` LIMIT ${sql.value(limit)}::int`
     const first = await readTogether<SnapshotRow | LateRow>(database, ...reading(found, cut))
     take(first)
     await takeLate()
-    if (isCut && first.length === limit && rows.length < limit) {
+    if (isLimited && first.length === limit && rows.length < limit) {
       // Some late documents did not match, so those behind them take their places.
       const sql = new SqlText()
       const all = `SELECT id, version FROM "${collection}" WHERE ${found(sql)}`
@@ -134,6 +134,6 @@ async function inOrder(
 
 function cutSql(sql: SqlText, { selector, order = '_id' }: Query): string {
   // A limited list by name begins with the names closest to the search text.
-  const sought = order === 'name' ? soughtName(selector) : undefined
-  return sought ? sql.nearestFirst(sought) : orderSql(order)
+  const search = order === 'name' ? searchOf(selector) : undefined
+  return search ? sql.nearestFirst(search) : orderSql(order)
 }

@@ -4,7 +4,7 @@ import { isSame } from '@/both/platform/edits'
 import { fromServer } from '@/both/platform/protocol'
 import { DatabaseLost } from '../database/engines/database'
 import type { Publication, PublicationContext } from '../declare'
-import { goOn, type Work } from '../limits/work'
+import { resume, type Work } from '../limits/work'
 import type { Refused } from '../once'
 import { report } from '../report'
 import type { Services } from '../services'
@@ -75,7 +75,7 @@ export class Subscription {
     if (!this.subscriber.isAdmitted()) this.end()
     const inTurn = () => (this.subscriber.isAdmitted() ? this.subscriber.inTurn(read) : read())
     // A refresh that still waits will include all changes until then, so one is enough.
-    this.next ??= this.turn.then(inTurn).catch((error: unknown) => this.failed(error)).finally(() => this.letGo())
+    this.next ??= this.turn.then(inTurn).catch((error: unknown) => this.failed(error)).finally(() => this.release())
     return (this.turn = this.next)
   }
 
@@ -98,7 +98,7 @@ export class Subscription {
   }
 
   /** Releases the memory that was counted for reading: the documents were sent, or are no longer needed. */
-  private letGo(): void {
+  private release(): void {
     this.hold(-this.unsent)
   }
 
@@ -127,7 +127,7 @@ export class Subscription {
       // A refusal must not look like an empty list either.
       return this.subscriber.post(fromServer.refused(this.id, refusal.refused))
     }
-    await goOn(this.subscriber.work)
+    await resume(this.subscriber.work)
     const followed = this.followed
     this.followed = []
     const queries = await this.queries().finally(() => followed.forEach((query) => query.close()))
@@ -211,7 +211,7 @@ export class Subscription {
       this.opened = undefined
       return this.refresh()
     }
-    const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew).finally(() => this.letGo()))
+    const settling = (work: Promise<void>) => this.subscriber.settling(work.catch(anew).finally(() => this.release()))
     const hold = (bytes: number) => this.hold(bytes)
     return new LiveQuery(query, database, changes, { settling, hold, ...listener })
   }
@@ -219,5 +219,5 @@ export class Subscription {
 
 async function letOthersIn(work: Work): Promise<void> {
   await tick()
-  await goOn(work)
+  await resume(work)
 }

@@ -3,7 +3,7 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import nodemailer from 'nodemailer'
 import addressparser from 'nodemailer/lib/addressparser'
-import { carriedOn } from '../limits/work'
+import { resumeAfter } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
 import type { Mail } from './mail'
@@ -39,7 +39,7 @@ export function openMailer(settings: Settings, services: Pick<Services, 'db' | '
       const messageId = id && own && `<${id}@${own.address.split('@').pop()}>`
       // Prevents automatic answers, such as absence notes.
       const headers = { 'Auto-Submitted': 'auto-generated' }
-      await carriedOn(() => deliver({ ...letter, from, messageId, headers })).catch((error: Failure) => {
+      await resumeAfter(() => deliver({ ...letter, from, messageId, headers })).catch((error: Failure) => {
         if (!error.isUnanswered) takeBack()
         throw error
       })

@@ -8,7 +8,7 @@ import { DatabaseLost } from '../database/engines/database'
 import { newId } from '../database/store'
 import type { Job } from '../jobs'
 import { ofPerson } from '../limits/concurrency'
-import { atWork, carriedOn } from '../limits/work'
+import { atWork, resumeAfter } from '../limits/work'
 import { retryAfterOutage } from '../retryAfterOutage'
 import { KeyedSemaphore } from '../semaphore'
 import type { Services } from '../services'
@@ -39,7 +39,7 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
   // A temporary refusal is often over a moment later, as when the server takes one connection at a time.
   const send = (tries = 1): Promise<void> => inTurn(() => mail.send(letter)).catch(async (error: Failure) => {
     if (!error.responseCode || error.responseCode >= 500 || tries === 5) throw error
-    await carriedOn(() => pause(500 * tries))
+    await resumeAfter(() => pause(500 * tries))
     return send(tries + 1)
   })
   await send().catch((error: Failure) => {

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { memberPassword, unique } from '../../server/support'
 import { longAgo } from '../../server/team'
-import { keptDraft, told } from '../gestures'
+import { keptDraft, seeSuccess } from '../gestures'
 import { browserTeam, signIn } from '../support'
 
 const voucher = (name: string, consumedSessions: number, expirationDate: string) =>
@@ -75,7 +75,7 @@ it('A client saves his profile while its photo is uploading, changes his email, 
   await button('Actualizar perfil').click()
   await page.getByText('«OTRA»').waitFor()
   await button('Guardar los míos').click()
-  await told(page, 'Perfil actualizado con éxito')
+  await seeSuccess(page, 'Perfil actualizado con éxito')
   const photo = async () => (await db.Images.findOne({ 'meta.clientId': client.id }))?._id
   await expect.poll(async () => (await db.clients.get(client.id))?.imgId === (await photo() ?? 'none')).toBe(true)
   expect(await db.clients.get(client.id))
@@ -112,6 +112,6 @@ it('A client who leaves with an unsaved photo is asked first, and still has it a
   await expect.poll(() => page.getByAltText('Avatar').getAttribute('src')).toMatch(/^blob:|Images/)
   await page.getByLabel('teléfono').fill('600')
   await button('Actualizar perfil').click()
-  await told(page, 'Perfil actualizado con éxito')
+  await seeSuccess(page, 'Perfil actualizado con éxito')
   expect((await db.clients.get(ana.id))?.imgId).toBe((await db.Images.findOne({ 'meta.clientId': ana.id }))?._id)
 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { marketingStandIn } from '../../server/account/marketing'
 import { memberPassword } from '../../server/support'
-import { press, told, withFailingLine } from '../gestures'
+import { press, seeSuccess, withFailingLine } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -25,25 +25,25 @@ it('An owner changes the logo, the colours and the menu of the app, and his clie
 
   await page.locator('#fileInputLogo').setInputFiles('server/demo/pictures/logo-vidal.png')
   await page.locator('#saveprofile').getByRole('button', { name: 'Guardar' }).click()
-  await told(page, 'Perfil actualizado con éxito')
+  await seeSuccess(page, 'Perfil actualizado con éxito')
   const { logoId } = (await stored()).personalData.images ?? {}
   await clientPage.locator(`img[src*="${logoId}"]`).first().waitFor({ state: 'attached' })
 
   expect(await page.locator('#colorBackground').inputValue()).toBe('#0F766E')
   await page.getByRole('radio', { name: 'Coral' }).check()
   await page.locator('#saveTheme').getByRole('button', { name: 'Guardar' }).click()
-  await told(page, 'Perfil actualizado con éxito')
+  await seeSuccess(page, 'Perfil actualizado con éxito')
   await expect.poll(() => Promise.all([page, clientPage].map(brandOf))).toEqual(['#FF758D', '#FF758D'])
 
   await page.locator('#surname').fill('Núñez')
   await page.locator('#updateAccount').getByRole('button', { name: 'Guardar' }).click()
-  await told(page, 'Perfil actualizado con éxito')
+  await seeSuccess(page, 'Perfil actualizado con éxito')
   expect((await stored()).personalData).toMatchObject({ surname: 'NÚÑEZ', images: { logoId } })
 
   await page.getByRole('tab', { name: 'Mis plataformas' }).click()
   await page.locator('#sessionsMenu').click()
   await page.getByRole('button', { name: 'Si, cambiar' }).click()
-  await told(page, 'Menú de la App actualizado correctamente')
+  await seeSuccess(page, 'Menú de la App actualizado correctamente')
   await clientPage.locator('#footerMobileId').getByText('Sesiones').waitFor()
 
   await page.locator('#inputUrlActiveCampaign').fill('https://evil.example')
@@ -52,7 +52,7 @@ it('An owner changes the logo, the colours and the menu of the app, and his clie
   await page.getByText('Escribe la URL de tu cuenta').waitFor()
   await page.locator('#inputUrlActiveCampaign').fill(marketing.address)
   await page.locator('#saveBtnActiveCampaign').click()
-  await told(page, 'guardada con exito')
+  await seeSuccess(page, 'guardada con exito')
   marketing.answer = (response) => response.writeHead(403).end()
   await page.locator('#syncActiveCampaign').click()
   await page.getByText('ActiveCampaign no acepta tu clave').waitFor()
@@ -64,10 +64,10 @@ it('An owner changes the logo, the colours and the menu of the app, and his clie
   await page.locator('#unitSelect').selectOption({ label: 'Otro' })
   await page.locator('#newUnit').fill('ppm')
   await page.getByRole('button', { name: 'Añadir' }).click()
-  await told(page, 'Métrica creada con éxito')
+  await seeSuccess(page, 'Métrica creada con éxito')
   await page.getByRole('button', { name: 'Actualizar para todos' }).click()
   await page.getByRole('button', { name: 'Si, actualizar' }).click()
-  await told(page, 'Estas métricas ya están disponibles')
+  await seeSuccess(page, 'Estas métricas ya están disponibles')
   expect((await db.clients.get(client.id))?.evolution.metrics).toMatchObject([{ name: 'Pulso', unit: 'ppm' }])
 
   await clientPage.getByRole('link', { name: 'Más' }).click()
@@ -77,14 +77,14 @@ it('An owner changes the logo, the colours and the menu of the app, and his clie
   await press(page, 'Seguir editando')
   await page.locator('#saveBookingSince').click()
   await clientPage.getByText('sesiones disponibles para mañana').waitFor()
-  await told(page, 'Preferencias actualizadas')
+  await seeSuccess(page, 'Preferencias actualizadas')
 
   await page.locator('#printNutriPlan').check()
   // A change on another of his devices meanwhile is not undone by this save.
   await owner.call('printConfig', true, false)
   await page.locator('#printWorkOut:checked').waitFor()
   await page.locator('#savePrintConfig').click()
-  await told(page, 'Preferencias actualizadas')
+  await seeSuccess(page, 'Preferencias actualizadas')
   expect((await stored()).preferences).toEqual({ print: { workout: true, nutriPlan: true } })
   expect(await flawsOf(page)).toEqual([])
 })
@@ -121,7 +121,7 @@ it('An owner invites a collaborator and removes another, whose page is then sign
   await press(page, 'OK')
   await remove('Carlos Gil')
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
-  await told(page, 'El colaborador se ha eliminado correctamente')
+  await seeSuccess(page, 'El colaborador se ha eliminado correctamente')
   expect(await page.locator('#grid-team .list-row-title').allInnerTexts()).toEqual(['Diego Gil'])
   await hisPage.waitForURL(/\/login\?to=/)
 
@@ -169,5 +169,5 @@ it('A photo that arrives after its trainer has signed out is not given to the ne
   await page.getByLabel('teléfono').fill('600')
   await page.getByLabel('Altura').fill('170')
   await page.getByRole('button', { name: 'Actualizar perfil' }).click()
-  await told(page, 'Perfil actualizado con éxito')
+  await seeSuccess(page, 'Perfil actualizado con éxito')
 })

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { comeBackAt, press, told, withFailingLine } from '../gestures'
+import { comeBackAt, press, seeSuccess, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -204,7 +204,7 @@ it('A trainer gives a client access to a document, and removes it again', async 
   expect(await given()).toEqual([plan._id])
   await askToRemove()
   await press(page, 'Si, quitar acceso')
-  await told(page, 'Acceso al documento eliminado')
+  await seeSuccess(page, 'Acceso al documento eliminado')
   await expect.poll(names, inTime).toEqual(['Calentamiento'])
   expect(await given()).toEqual([])
 

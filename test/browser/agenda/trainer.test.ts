@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { not } from '@/both/platform/selector'
-import { comeBackAt, told, withFailingLine } from '../gestures'
+import { comeBackAt, seeSuccess, withFailingLine } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -33,13 +33,13 @@ it('On a phone a trainer adds a weekly event, edits one of its dates, adds anoth
   await page.getByLabel('Durante cuántas semanas').fill('2')
   expect(await flawsOf(page)).toEqual([])
   await button('Guardar').click()
-  await told(page, 'Evento creado con éxito')
+  await seeSuccess(page, 'Evento creado con éxito')
 
   await button(/^Reunión/).click()
   await button('Editar').click()
   await page.getByLabel('Duración del evento').fill('01:30')
   await button('Guardar').click()
-  await told(page, 'Evento actualizado con éxito')
+  await seeSuccess(page, 'Evento actualizado con éxito')
 
   // An edit that is discarded after Escape does not appear in the next event.
   await button(/^Reunión/).click()
@@ -49,13 +49,13 @@ it('On a phone a trainer adds a weekly event, edits one of its dates, adds anoth
   await button('Descartar').click()
   await fillIn('Médico', 3)
   await button('Guardar').click()
-  await told(page, 'Evento creado con éxito')
+  await seeSuccess(page, 'Evento creado con éxito')
   expect(await stored()).toEqual([`${at(2)} Reunión 90`, `${at(3)} Médico 0`, `${at(9)} Reunión 0`])
 
   await button(/^Médico/).click()
   await button('Eliminar').click()
   await button('Si, eliminar').click()
-  await told(page, 'El evento se ha eliminado correctamente')
+  await seeSuccess(page, 'El evento se ha eliminado correctamente')
   expect(await page.locator('.agenda-row .list-row-title').allInnerTexts()).toEqual(['Reunión'])
 })
 
@@ -100,7 +100,7 @@ it('A trainer plans a session for two tags, edits it while a client books it, an
   await button('Invitar a todos (1)').click()
   expect(await flawsOf(page)).toEqual([])
   await button('Crear sesión').dblclick()
-  await told(page, 'Sesión creada con éxito')
+  await seeSuccess(page, 'Sesión creada con éxito')
   const made = { joinURL: 'https://example.com/Espalda', source: 'session', public: true, limit: '5', tags: 'public' }
   expect(await db.liveSessions.find({ team: owner.id })).toMatchObject([{ ...made, participants: [both] }])
 
@@ -118,7 +118,7 @@ it('A trainer plans a session for two tags, edits it while a client books it, an
   await expect.poll(() => page.locator('#sessionDateInput').inputValue()).toBe(dayjs(moved.day).format('YYYY-MM-DD'))
   await button('Quitar a Ana Gil').click()
   await button('Guardar').click()
-  await told(page, 'Sesión en directo editada con éxito')
+  await seeSuccess(page, 'Sesión en directo editada con éxito')
   expect(await stored()).toMatchObject({ ...made, ...moved, title: 'Pilates suave', participants: [client.id] })
   expect(await page.locator('.goToPlanning').allInnerTexts()).toEqual(['Marta Gil'])
 
@@ -179,14 +179,14 @@ it('A trainer who moves a session is told that a colleague has moved it first, a
   await button('Guardar').click()
   await page.getByText(`«${inDays(5).format('DD/MM/YYYY')}»`).waitFor()
   await button('Guardar los míos').click()
-  await told(page, 'Sesión en directo editada con éxito')
+  await seeSuccess(page, 'Sesión en directo editada con éxito')
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: inDays(4).toISOString() })
 
   await button('Eliminar').click()
   await button('Si, eliminar').waitFor()
   await collaborator.call('deleteMeeting', sessionId)
   await button('Si, eliminar').click()
-  await told(page, 'La sesión se ha eliminado correctamente')
+  await seeSuccess(page, 'La sesión se ha eliminado correctamente')
 })
 
 it('A collaborator repeats a session for a tag, invites clients, and goes offline while it is saved', async () => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
-import { listen, mayReload, told } from '../gestures'
+import { listen, mayReload, seeSuccess } from '../gestures'
 import { browserTeam, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -51,7 +51,7 @@ it('A trainer on her computer and a client on her phone write to each other', as
   await write(trainer, 'Errata')
   await trainer.locator('.message', { hasText: 'Errata' }).getByRole('button', { name: 'Eliminar mensaje' }).click()
   await trainer.getByRole('button', { name: 'Eliminar', exact: true }).click()
-  await told(trainer, 'Mensaje eliminado')
+  await seeSuccess(trainer, 'Mensaje eliminado')
 
   const phone = await open(client, '/chat')
   await expect.poll(async () => (await texts(phone)()).at(-1)).toBe(markup)
@@ -344,6 +344,6 @@ it('A trainer sends one message to all clients with the chosen tags', async () =
   }
   await page.getByText('Llegará a 1 cliente').waitFor()
   await send()
-  await told(page, 'Mensaje enviado a 1 cliente')
+  await seeSuccess(page, 'Mensaje enviado a 1 cliente')
   expect(await db.messages.find({ content: 'Mañana cerramos' })).toMatchObject([{ to: { _id: both.id } }])
 })

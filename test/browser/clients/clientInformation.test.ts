@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { mailsTo } from '../../mails'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { button, comeBackAt, onDevice, press, sees, told, withFailingLine } from '../gestures'
+import { button, comeBackAt, onDevice, press, sees, seeSuccess, withFailingLine } from '../gestures'
 import { lineFaults, openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -103,7 +103,7 @@ describe('The profile editor', () => {
     await page.getByRole('combobox', { name: 'Etiquetas' }).fill('Fuerza')
     await page.keyboard.press('Enter')
     await press(page, 'Actualizar perfil')
-    await told(page, 'Perfil actualizado con éxito')
+    await seeSuccess(page, 'Perfil actualizado con éxito')
 
     await page.getByText('Mixto (Presencial y Online)').waitFor()
     expect(await stored(id)).toMatchObject({
@@ -172,14 +172,14 @@ it('A trainer uses up a voucher, credits the session to a colleague, and reactiv
   await page.getByLabel('Nombre del bono').fill('Bono de prueba')
   await page.getByLabel('Número de sesiones').fill('1')
   await press(page, 'Guardar')
-  await told(page, 'Bono añadido con éxito')
+  await seeSuccess(page, 'Bono añadido con éxito')
 
   await press(page, 'Canjear sesión')
   await page.getByLabel('Fecha de la sesión').fill('2026-03-10')
   await page.getByLabel('Canjeada por:').selectOption('Diego Gil')
   await page.getByLabel('Enviar recibo').uncheck()
   await press(page, 'Confirmar')
-  await told(page, 'Sesión canjeada con éxito')
+  await seeSuccess(page, 'Sesión canjeada con éxito')
   const session = {
     sessionNumber: 1,
     sessionDate: '2026-03-10T00:00:00.000Z',
@@ -193,7 +193,7 @@ it('A trainer uses up a voucher, credits the session to a colleague, and reactiv
   await press(page, 'Historial')
   await press(page, 'Eliminar última sesión y reactivar')
   await press(page, 'Si, eliminar sesión y reactivar')
-  await told(page, 'Bono reactivado con éxito')
+  await seeSuccess(page, 'Bono reactivado con éxito')
   await page.getByText('Quedan 1 sesiones').waitFor()
 })
 
@@ -209,7 +209,7 @@ it('A voucher that two trainers reactivate at the same time gets back only one s
   await mate.call('redeemSessionVoucherToClient', id, (await voucher()).id, 3)
   await sees(page, 'Quedan 1 sesiones')
   await press(page, 'Si, eliminar sesión y reactivar')
-  await told(page, 'Bono reactivado con éxito')
+  await seeSuccess(page, 'Bono reactivado con éxito')
   expect(await voucher()).toHaveProperty('consumedSessions', 2)
 })
 
@@ -244,7 +244,7 @@ it('Editing a voucher undoes neither a session redeemed meanwhile nor what a col
   const session = { sessionDate: '2026-03-10T00:00:00.000Z', comment: '', professionalId: mate.id }
   await mate.call('redeemSessionVoucherToClient', id, voucherId, session)
   await press(page, 'Actualizar')
-  await told(page, 'Bono actualizado con éxito')
+  await seeSuccess(page, 'Bono actualizado con éxito')
   expect(await voucher())
     .toMatchObject({ name: 'Bono de mayo', sessions: '10', expirationDate: '2030-01-31', consumedSessions: 1 })
   await comeBackAt(page, new Date(2030, 1, 1, 12))
@@ -274,7 +274,7 @@ it('A form that the trainer fills in is listed among those of the client', async
   await page.getByLabel('¿Fumas?').fill('No')
   await press(page, 'Guardar')
   await press(page, 'Si, enviar')
-  await told(page, 'Formulario guardado correctamente')
+  await seeSuccess(page, 'Formulario guardado correctamente')
   await page.getByText('(completado por el profesional el').waitFor()
   await press(page, 'Ver resultados')
   const answers = page.getByRole('dialog', { name: 'Formulario Hábitos' }).locator('dt, dd')

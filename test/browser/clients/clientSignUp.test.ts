@@ -193,7 +193,7 @@ describe('A person who opens the link of a plan', () => {
     await fillAccount(page, newEmail())
     await answer(page)
     // The payment service hangs. The card page waits for it, but Back does not.
-    stripe.trouble(({ name }) => (name === 'POST /v1/setup_intents' ? { when: 'before', how: 'hangs' } : undefined))
+    stripe.setFaults(({ name }) => (name === 'POST /v1/setup_intents' ? { when: 'before', how: 'hangs' } : undefined))
     await press(page, 'Finalizar')
     await page.waitForURL(`**/checkout-pay/${subdomain}**`)
     expect(path(page)).toContain('?product=mensual')

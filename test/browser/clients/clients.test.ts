@@ -5,7 +5,7 @@ import { Conduct } from '@/server/platform/limits/conduct'
 import { startLine } from '../../line'
 import { mailsTo } from '../../mails'
 import { memberPassword, startTestServer, testMember, unique } from '../../server/support'
-import { button, keptDraft, onDevice, press, told } from '../gestures'
+import { button, keptDraft, onDevice, press, seeSuccess } from '../gestures'
 import { lineFaults, openAs, openPage, signIn } from '../support'
 
 const server = await startTestServer({ page: 'build/page' }, { APP_VERSION: '1.9.10' })
@@ -87,7 +87,7 @@ it('An owner filters, tags, assigns, archives and restores clients, and all list
   await press(page, 'Añadir etiquetas 2')
   await page.getByRole('dialog').getByRole('combobox').fill('Verano')
   await press(page, 'Asignar etiquetas')
-  await told(page, 'Etiquetas asignadas con éxito')
+  await seeSuccess(page, 'Etiquetas asignadas con éxito')
   await filter.fill('ver')
   await page.getByRole('option', { name: 'Verano' }).click()
   await lists(page, 'Ana', 'Rosa')
@@ -102,7 +102,7 @@ it('An owner filters, tags, assigns, archives and restores clients, and all list
   await press(page, 'Asignar clientes')
   await page.getByRole('radio', { name: 'Diego' }).check()
   await press(page, 'Asignar')
-  await told(page, '¡Asignación realizada con éxito!')
+  await seeSuccess(page, '¡Asignación realizada con éxito!')
   await lists(page, 'Inés')
   await lists(phone, 'Luis', 'Rosa', 'Hugo', 'Leo')
 

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
 import { bodyWeightId } from '@/both/evolution/metrics'
 import { entryDate, measured } from '@/server/demo/evolution/checks'
-import { comeBackAt, told } from '../gestures'
+import { comeBackAt, seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -121,7 +121,7 @@ it('A client completes his tasks, and measurements and photos that he adds later
   await press(page, 'Cerrar')
   await press(page, 'Eliminar las fotos del 05 Marzo 2021')
   await press(page, 'Si, eliminar')
-  await told(page, '¡Eliminadas!')
+  await seeSuccess(page, '¡Eliminadas!')
   const [set, ...others] = (await evolutionOf(client)).photos!
   expect([Object.keys(set!).sort(), others]).toEqual([['date', 'id', 'side'], []])
   expect(await db.calEvents.get(photos)).toMatchObject({ completed: true, photo: set })
@@ -209,7 +209,7 @@ it('A collaborator creates a metric for a client, records it, changes its goal, 
   const page = await open(collaborator, `/clientes/${client.id}/evolucion`, { width: 1280 })
   async function save(success: string): Promise<void> {
     await press(page, 'Guardar')
-    await told(page, success)
+    await seeSuccess(page, success)
   }
 
   await press(page, 'Añadir nueva métrica')

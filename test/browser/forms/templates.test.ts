@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { keptDraft, told } from '../gestures'
+import { keptDraft, seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -36,7 +36,7 @@ it('A trainer writes a form, orders its questions, and deletes another', async (
   await button('Ver/Editar Viejo').click()
   await page.locator('#deleteForm').click()
   await button('Si, eliminar').click()
-  await told(page, 'Formulario eliminado con éxito')
+  await seeSuccess(page, 'Formulario eliminado con éxito')
   const questions = ['Dos líneas', 'Uno', 'Última'].map((question) => ({ question }))
   expect(await stored()).toEqual([{ id: expect.any(String), name: 'Nuevo', automatic: true, questions }])
 

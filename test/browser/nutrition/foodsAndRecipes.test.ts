@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { catalogueFood, completeCatalogue } from '@/server/nutrition/catalogue'
 import { memberPassword } from '../../server/support'
-import { keptDraft, told } from '../gestures'
+import { keptDraft, seeSuccess } from '../gestures'
 import { browserTeam, lineFaults, signIn } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -52,7 +52,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   // An option that is typed but not added is saved too.
   await dialog.locator('#newfoodOptionName').fill('Pasta')
   await dialog.locator('#saveFoodBtn').click()
-  await told(page, 'Alimento añadido con éxito')
+  await seeSuccess(page, 'Alimento añadido con éxito')
   const { _id, options, ...stored } = (await db.food.findOne({ owner: owner.id }))!
   expect(stored).toMatchObject({ type: 'generic', energy: '120', protein: '3.5', carbs: '20', fat: '2', fiber: '0' })
   expect(options?.map((each) => each.optionName + each.optionValue)).toEqual(['Arroz40', 'Arroz50', 'Pasta'])
@@ -63,7 +63,7 @@ it('A trainer reads a food of the catalogue, and writes, changes and deletes one
   await db.food.update(_id, (food) => Object.assign(food, { energy: 1, protein: '4.5' }))
   await page.locator(`[data-row-id="${_id}"]`).getByText('1 kcal').waitFor()
   await dialog.locator('#saveFoodBtn').click()
-  await told(page, 'Alimento actualizado con éxito')
+  await seeSuccess(page, 'Alimento actualizado con éxito')
   expect(await db.food.get(_id)).toMatchObject({ energy: '130', protein: '4.5', options })
 
   await page.getByLabel('Acciones: Cereal', { exact: true }).click()
@@ -101,7 +101,7 @@ it('A trainer writes a recipe with photos, and his client finds it in the book',
   await dialog.locator('#inputTags').fill('Desayuno')
   for (const slot of [1, 3]) await dialog.locator(`#filestylePhotoRecipe${slot}`).setInputFiles(photo)
   await dialog.locator('#saveBtnModal').click()
-  await told(page, 'Receta creada con éxito')
+  await seeSuccess(page, 'Receta creada con éxito')
 
   const phone = await open(client, '/nutricion')
   const cards = phone.locator('.found h2')
@@ -194,7 +194,7 @@ it('A recipe whose new name no longer matches the search is not reported as dele
   await owner.call('updateRecipe', renamed, id)
   await expect.poll(() => dialog.locator('#name').inputValue()).toBe('Sopa naranja')
   await dialog.locator('#saveBtnModal').click()
-  await told(page, 'Receta actualizada con éxito')
+  await seeSuccess(page, 'Receta actualizada con éxito')
   expect(await page.getByText('Se ha eliminado').count()).toBe(0)
   expect(await db.recipes.find({ name: 'Sopa naranja' })).toMatchObject([{ _id: id, description: 'Con jengibre' }])
 })
@@ -251,7 +251,7 @@ it('A client reads the plan that he has chosen and has it mailed, until he is ar
 
   await page.locator('#printNutriPlan').click()
   await page.getByRole('button', { name: 'Continuar' }).click()
-  await told(page, 'El plan de nutrición se ha enviado')
+  await seeSuccess(page, 'El plan de nutrición se ha enviado')
   expect(mails.mock.lastCall?.[0])
     .toMatchObject({ to: client.email, subject: 'Semana', text: expect.stringContaining('Plátano - 150g') })
 

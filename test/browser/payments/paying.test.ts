@@ -235,9 +235,9 @@ it('A client buys a product with a promotion code, once his bank has confirmed t
   await page.getByRole('button', { name: 'Confirmar el pago' }).waitFor()
   // The payment service may mark the invoice as paid only a moment after the bank's confirmation.
   const payments = { data: [{ is_default: true, payment: { payment_intent: { status: 'succeeded' } } }] }
-  stripe.trouble(({ name }) => {
+  stripe.setFaults(({ name }) => {
     if (!name.startsWith('GET /v1/invoices/')) return undefined
-    stripe.trouble()
+    stripe.setFaults()
     return { when: 'before', how: { status: 200, body: JSON.stringify({ status: 'open', payments }) } }
   })
   await press(page, 'Confirmar el pago')
@@ -291,7 +291,7 @@ it('Two tabs that pay at once are charged once, and the later one says so', asyn
   for (const tab of tabs) await typeCard(tab, testCards.pays)
   // After a failure of the payment service, the later tab would report the first one's purchase as its own: the first
   // tab could have been closed.
-  stripe.trouble()
+  stripe.setFaults()
 
   const told = await Promise.all(tabs.map(async (tab) => {
     await press(tab, 'Suscribirse')
@@ -312,10 +312,10 @@ it('A card page says why it cannot take a payment', async () => {
 
   const page = await open(await newClient('Ana', [], {}, owner), `${link}x`)
   await page.getByText('Este producto ya no está a la venta').waitFor()
-  stripe.trouble(({ name }) => (name.startsWith('GET /v3') ? { when: 'before', how: 'fails' } : undefined))
+  stripe.setFaults(({ name }) => (name.startsWith('GET /v3') ? { when: 'before', how: 'fails' } : undefined))
   await page.goto(link)
   await page.getByText('No hemos podido conectar con el servicio de pagos').waitFor()
-  stripe.trouble()
+  stripe.setFaults()
   await press(page, 'Reintentar')
   await page.getByLabel('Número de tarjeta').waitFor()
 })

@@ -8,7 +8,7 @@ import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
 import { newSignUp, openShop } from '../../server/payments/shop'
 import { testStripe } from '../../server/payments/stripe'
 import { testPage } from '../../server/support'
-import { follow, press, sees, told } from '../gestures'
+import { follow, press, sees, seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -28,7 +28,7 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
 
 async function confirmEditor(page: Page, success: string): Promise<void> {
   await press(page, 'Confirmar')
-  await told(page, success)
+  await seeSuccess(page, success)
 }
 
 async function choose(page: Page, row: string, entry: string): Promise<void> {
@@ -60,10 +60,10 @@ it('An owner connects his account, makes a plan, a product and a coupon, and rea
   await press(page, 'Modificar límite de plazas')
   await page.locator('#maxActiveClients').fill('0')
   await press(page, 'Guardar')
-  await told(page, 'Límite de plazas disponibles actualizado')
+  await seeSuccess(page, 'Límite de plazas disponibles actualizado')
   await page.locator('.alert-danger', { hasText: 'Plazas disponibles: 0' }).waitFor()
   await press(page, 'No limitar plazas')
-  await told(page, 'Límite de plazas disponibles actualizado')
+  await seeSuccess(page, 'Límite de plazas disponibles actualizado')
 
   await follow(page, 'Planes de suscripción')
   await press(page, 'Crear plan')
@@ -118,7 +118,7 @@ it('An owner connects his account, makes a plan, a product and a coupon, and rea
   const [visitor, signUp, account] = [testPage(server), newSignUp(), paymentsData!.stripe_user_id!]
   const { client_secret } = await visitor.call('createPaymentIntent', account)
   const setupIntent = await stripe.confirmCard(account, client_secret)
-  await stripe.insist(() =>
+  await stripe.retry(() =>
     visitor.call('createSubscriptionIntent', plan, owner.id, signUp, { setupIntent }, 'VERANO10'))
   visitor.close()
 
@@ -144,7 +144,7 @@ it('A slow or failing payment service delays only its own figures, and a chat me
   }
   let asked = 0
   let failing = 'GET /v1/balance'
-  stripe.trouble(({ name }) => {
+  stripe.setFaults(({ name }) => {
     asked++
     if (name === 'GET /v1/payouts') return { when: 'before', how: 'hangs' }
     return name === failing ? { when: 'before', how: 'fails' } : undefined

@@ -3,7 +3,7 @@ import { seconds } from '@/server/demo/payments/standIn/books'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
 import { unique } from '../../server/support'
-import { listen, press, told, withFailingLine } from '../gestures'
+import { listen, press, seeSuccess, withFailingLine } from '../gestures'
 import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 import { applyCode, payWith, typeCard } from './cardPage'
@@ -30,14 +30,14 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   }
   await archive()
   await press(page, 'No, atras')
-  stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
+  stripe.setFaults(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
   await archive()
   await press(page, 'Sí, archivar')
   await page.getByText('no responde').waitFor()
   expect(await plan()).toMatchObject({ cancel_at_period_end: false })
   expect(await plan()).not.toHaveProperty('archived')
 
-  stripe.trouble()
+  stripe.setFaults()
   await press(page, 'Sí, archivar')
   await page.getByText('pasa a Archivados').waitFor()
   expect(await plan()).toMatchObject({ archived: true, cancel_at_period_end: true, canceledBy: 'Entrenador' })
@@ -86,7 +86,7 @@ it('Trainer and client both see a plan being offered, bought, started, stopped, 
   for (const plan of ['Personal -- 150€ cada 3 meses', 'Online -- 49.9€ al mes']) {
     await trainer.getByLabel('Plan de pago').selectOption(plan)
     await press(trainer, 'Enviar plan de pago')
-    await told(trainer, 'Plan de pago enviado con éxito')
+    await seeSuccess(trainer, 'Plan de pago enviado con éxito')
   }
   const phone = await open(client, '/planes-cliente', { expected: /ya ha terminado/ })
   await phone.getByText('150€ cada 3 meses').waitFor()

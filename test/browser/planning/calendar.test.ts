@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
-import { button, press, tapQuickly, told } from '../gestures'
+import { button, press, seeSuccess, tapQuickly } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -133,7 +133,7 @@ test('Selected days are deleted only after both questions, and the days beside t
   await ask()
   expect(await entries(page)).toHaveLength(5)
   await press(page, 'No, mantener completados')
-  await told(page, '¡Eliminados!')
+  await seeSuccess(page, '¡Eliminados!')
   await expect.poll(() => entries(page)).toEqual(['Día 9', 'Hecho', 'Día 13'])
 
   await dragAndAsk()
@@ -168,7 +168,7 @@ test('In a day’s list a trainer moves a session, which keeps its hour, deletes
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(15) })
   await press(page, 'Guardar')
   await press(page, 'Sí, cambiar la fecha')
-  await told(page, 'Sesión en directo editada con éxito')
+  await seeSuccess(page, 'Sesión en directo editada con éxito')
   expect(await db.liveSessions.get(sessionId)).toMatchObject({ day: at(17), date: at(17, 18, 30), duration: 90 })
 
   await list.getByText('Correr').tap()

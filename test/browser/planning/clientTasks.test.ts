@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
 import { memberPassword } from '../../server/support'
-import { told } from '../gestures'
+import { seeSuccess } from '../gestures'
 import { browserTeam, lineFaults, signIn } from '../support'
 
 const { db, owner, newClient, open } = await browserTeam()
@@ -32,7 +32,7 @@ it('A client logs a cardio task, and can correct his result later, even offline'
   await page.getByText('Escribe un número').waitFor()
   await distance.fill('5,2')
   await save.click()
-  await told(page, 'Cardio guardado con éxito')
+  await seeSuccess(page, 'Cardio guardado con éxito')
 
   await page.getByRole('button', { name: 'Cardio' }).click()
   expect(await distance.inputValue()).toBe('5,2')

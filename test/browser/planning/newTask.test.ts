@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { simple } from '@/server/demo/training/items'
 import { longAgo } from '../../server/team'
-import { newsOf, told } from '../gestures'
+import { newsOf, seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -50,7 +50,7 @@ it('On a phone a trainer plans a repeated workout, a varied one, cardio and meas
   await page.locator('#forWeeksSelect').fill('2')
   await page.getByText('4 días, hasta el 05/04/2027').waitFor()
   await page.locator('#addWorkoutBtn').dblclick()
-  await told(page, 'Workouts programados con éxito')
+  await seeSuccess(page, 'Workouts programados con éxito')
   const repeated = ['03-24', '03-29', '03-31', '04-05'].map((day) => `${day} 00:00 Pierna y glúteo`)
   expect(await plannedFor(clientId)).toEqual(repeated)
   expect(await db.calEvents.findOne({ clientId })).toMatchObject({ workout: { exercises } })
@@ -60,7 +60,7 @@ it('On a phone a trainer plans a repeated workout, a varied one, cardio and meas
   await page.locator('#otherCardioTextInput').fill('Marcha')
   await page.locator('#cardioTextInput').fill('8 km')
   await page.locator('#addCardioBtn').click()
-  await told(page, 'Cardio programado con éxito')
+  await seeSuccess(page, 'Cardio programado con éxito')
   expect(await db.calEvents.find({ clientId, type: 'cardio' }))
     .toMatchObject([{ activity: 'Otro', cardioText: '8 km' }])
 
@@ -83,7 +83,7 @@ it('On a phone a trainer plans a repeated workout, a varied one, cardio and meas
   await page.locator('#variationsWorkoutBtn').click()
   await page.getByLabel('Nombre del workout').fill('Pierna suave')
   await page.locator('#viewWorkoutModal').locator('#saveBtn, #editBtn').click()
-  await told(page, 'Workout programado con éxito')
+  await seeSuccess(page, 'Workout programado con éxito')
   await page.locator('#newEventModal').waitFor({ state: 'hidden' })
 
   expect((await plannedFor(clientId)).slice(4)).toEqual([
@@ -116,7 +116,7 @@ it('On a computer a trainer plans repeated sessions and a program, and a refusal
   await repeat(page, '2')
   expect(await flawsOf(page)).toEqual([])
   await save.click()
-  await told(page, 'Sesión programada con éxito')
+  await seeSuccess(page, 'Sesión programada con éxito')
   const sessions = await db.liveSessions.find({ title: 'Pilates' })
   expect(sessions.map(({ date }) => inMadrid(date)).sort()).toEqual(['03-22 18:30', '03-29 18:30'])
   expect(sessions[0]).toMatchObject({
@@ -132,7 +132,7 @@ it('On a computer a trainer plans repeated sessions and a program, and a refusal
   await page.locator('#addProgramBtn').click()
   await page.getByRole('button', { name: 'Si, planificar' }).click()
   await page.getByText('Sin correo para Luis Gil').waitFor()
-  await told(page, 'Programa asignado con éxito')
+  await seeSuccess(page, 'Programa asignado con éxito')
   expect(await plannedFor(clientId)).toEqual(['03-22 00:00 Pilates', '03-29 00:00 Pilates', '04-03 00:00 Foto'])
 
   await begin(page, '2027-04-10', 'Cardio')

@@ -61,7 +61,7 @@ test('A message that was written offline survives a crash of the page, and is se
   expect(await again.locator('.message', { hasText: 'Llego tarde' }).count()).toBe(1)
 })
 
-test.each(['cut', 'swallow'] as const)('A workout finished offline (%s) shows as done, and is stored', async (how) => {
+test.each(['cut', 'blackhole'] as const)('A workout finished offline (%s) shows as done and is stored', async (how) => {
   const { eventId, line, page, context } = await training(`Lía ${how}`)
   await page.goto('/dashboard-cliente')
   await press(page, 'Pierna')
@@ -73,7 +73,7 @@ test.each(['cut', 'swallow'] as const)('A workout finished offline (%s) shows as
   await page.getByRole('img', { name: 'Completado' }).waitFor()
   await crash(page)
 
-  if (how === 'swallow') line.cut()
+  if (how === 'blackhole') line.cut()
   const again = await reopen(context, '/dashboard-cliente')
   await again.getByRole('img', { name: 'Completado' }).waitFor()
   expect((await db.calEvents.get(eventId))?.completed).toBe(false)

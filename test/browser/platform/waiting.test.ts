@@ -49,7 +49,7 @@ const loginIsAhead = (page: Page) => expect.poll(() => page.evaluate(() => {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test.each(['cut', 'swallow'] as const)('A client can go on after saving an activity offline (%s)', async (how) => {
+test.each(['cut', 'blackhole'] as const)('A client can go on after saving an activity offline (%s)', async (how) => {
   const { client, line, page } = await onLine(`Ana ${how}`, '/dashboard-cliente')
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Pádel')
@@ -211,7 +211,7 @@ test('A change that may have crashed two tabs is not sent by the third, but at t
   await page.getByLabel('Registrar actividad física').click()
   await page.getByLabel('Título').fill('Remo')
   await page.getByLabel('Fecha').fill(dayjs().add(1, 'day').format('YYYY-MM-DD'))
-  line.swallow()
+  line.blackhole()
   await press(page, 'Guardar')
   await crash(page)
   await Promise.race(others.map((other) => other.getByText('1 cambio por enviar').waitFor()))
@@ -568,7 +568,7 @@ test('Archiving a paying client is refused offline, and does not block the page 
   line.mend()
   await page.getByText('Reconectando').waitFor({ state: 'detached' })
   expect(await page.getByText(notSetUp).count()).toBe(0)
-  line.swallow()
+  line.blackhole()
   await press(page, 'Sí, archivar')
   await question.waitFor({ state: 'hidden' })
   await page.getByText('te diremos si se ha hecho').waitFor()

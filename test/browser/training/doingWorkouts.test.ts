@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { formatTextMonth2 } from '@/imports/startup/client/helpers/template/date-time'
 import { midnight } from '@/server/demo/days'
 import { block, rest, simple, superset } from '@/server/demo/training/items'
-import { keptDraft, onDevice, told } from '../gestures'
+import { keptDraft, onDevice, seeSuccess } from '../gestures'
 import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -224,7 +224,7 @@ test('A photo that cannot be used does not hold back the workout', async () => {
   await save.click()
   await press(page, 'OK')
   await save.click()
-  await told(page, '¡Enhorabuena!')
+  await seeSuccess(page, '¡Enhorabuena!')
   expect(await keptCopies(page)).toEqual([])
 })
 
@@ -290,7 +290,7 @@ test('A client starts a workout again, corrects one that was finished elsewhere,
   expect(await flawsOf(page)).toEqual([])
   await page.getByLabel('Minutos').fill('5')
   await save.click()
-  await told(page, '¡Enhorabuena!')
+  await seeSuccess(page, '¡Enhorabuena!')
   expect(await db.calEvents.get(eventId)).toMatchObject({ workout: { resultGeneral: { ...general, rpe: '8' } } })
   await page.getByRole('button', { name: 'Torso' }).waitFor()
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
@@ -333,7 +333,7 @@ test('Results that were logged on two devices are merged, also if one of them wa
   await laptop.getByLabel('Minutos').fill('55')
   await comments(laptop).fill('Gran día')
   await save(laptop)
-  await told(laptop, '¡Enhorabuena!')
+  await seeSuccess(laptop, '¡Enhorabuena!')
 
   // Closing the question without an answer loses nothing.
   await phone.getByText('0h 55m').waitFor()
@@ -347,7 +347,7 @@ test('Results that were logged on two devices are merged, also if one of them wa
   await phone.click('#save')
   await expect.poll(() => comments(phone).inputValue()).toBe('Gran día\nMe costó')
   await save(phone)
-  await told(phone, '¡Enhorabuena!')
+  await seeSuccess(phone, '¡Enhorabuena!')
   expect(await db.calEvents.get(eventId)).toMatchObject({
     workout: {
       resultGeneral: { comments: 'Gran día\nMe costó', rpe: '8', time: { minutes: '55' } },
@@ -428,7 +428,7 @@ test('A workout that the trainer changes, moves and deletes while it is being do
   await press(page, 'Entrenar ya')
   await press(page, 'Terminar entrenamiento')
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
-  await told(page, '¡Enhorabuena!')
+  await seeSuccess(page, '¡Enhorabuena!')
   const result = { sets: [{ reps: '3', weight: '20' }, {}] }
   expect(await db.calEvents.get(eventId))
     .toMatchObject({

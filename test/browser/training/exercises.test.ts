@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { completeCatalogue } from '@/server/training/catalogue'
 import { longAgo } from '../../server/team'
-import { told } from '../gestures'
+import { seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -50,7 +50,7 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   await dialog.locator('#inputTags').fill('Exterior')
   await dialog.locator('#saveBtnModal').click()
   await Promise.all(held.map((release) => release()))
-  await told(page, 'Ejercicio creado con éxito')
+  await seeSuccess(page, 'Ejercicio creado con éxito')
   const { _id, images, ...created } = await stored('Zancada')
   expect(created).toMatchObject({ url: false, tags: ['exterior'] })
   const files = await Promise.all((images || []).map((id) => db.Images.get(id)))
@@ -66,13 +66,13 @@ it('A trainer searches the library, and writes, changes and deletes an exercise 
   expect(await dialog.locator('#ytplayerSide').getAttribute('src')).toContain('/embed/aqz-KE_bpKQ?autoplay=0')
   await dialog.locator('#saveBtnModal').click()
   await page.getByRole('button', { name: 'Guardar los míos' }).click()
-  await told(page, 'Ejercicio actualizado con éxito')
+  await seeSuccess(page, 'Ejercicio actualizado con éxito')
   expect(await stored('Zancada lateral')).toMatchObject({ _id, images: false, url: 'https://youtu.be/aqz-KE_bpKQ' })
 
   await cards.click()
   await dialog.locator('#deleteBtnModal').click()
   await page.getByRole('button', { name: 'Si, eliminar' }).click()
-  await told(page, 'El video se ha eliminado correctamente')
+  await seeSuccess(page, 'El video se ha eliminado correctamente')
   expect([await cards.count(), await dialog.isVisible()]).toEqual([0, false])
 })
 
@@ -89,7 +89,7 @@ it('An exercise that is being edited stays open when a new one pushes it out of 
   await add(10)
   await page.locator('.exercisesCard').getByText('Salto 10').waitFor()
   await page.locator('#saveBtnModal').click()
-  await told(page, 'Ejercicio actualizado con éxito')
+  await seeSuccess(page, 'Ejercicio actualizado con éxito')
   expect(await stored('Salto 34')).toMatchObject({ description: 'Cae suave' })
 })
 

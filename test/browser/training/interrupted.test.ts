@@ -4,7 +4,7 @@ import type { WorkoutItem } from '@/collections/workouts'
 import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
-import { crash, keptDraft, told } from '../gestures'
+import { crash, keptDraft, seeSuccess } from '../gestures'
 import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -50,7 +50,7 @@ test('A trainer\'s correction shows at once during a workout, and logged sets st
   const general = { comments: 'Dura', time: { hours: '9', minutes: '', seconds: '' } }
   await client.call('setWorkoutResults', eventId, [{ ...plank, status: 'missed' }], general, [])
   await page.locator('#myModal').getByRole('button', { name: 'Guardar' }).click()
-  await told(page, '¡Enhorabuena!')
+  await seeSuccess(page, '¡Enhorabuena!')
   expect(await db.calEvents.get(eventId)).toMatchObject({
     completed: true,
     workout: {

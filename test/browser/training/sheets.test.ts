@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
 import { now } from '@/collections/types'
 import { pathOf } from '@/server/platform/files/folder'
-import { told } from '../gestures'
+import { seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 
 const { server, db, owner, client, insert, open } = await browserTeam()
@@ -63,7 +63,7 @@ it('A workout\'s sheet is printed without the rest of the page, repeatedly, and 
   const mails = vi.spyOn(server.services.mail, 'send')
   await choose('Enviar')
   await page.getByRole('button', { name: 'Continuar' }).click()
-  await told(page, 'El workout se ha enviado')
+  await seeSuccess(page, 'El workout se ha enviado')
   const { to, subject, text, attachments } = mails.mock.calls[0]![0]
   expect([to, subject]).toEqual([client.email, 'Pierna'])
   expect(attachments?.map(({ filename }) => filename)).toEqual(['laura.jpg', 'marta.jpg'])

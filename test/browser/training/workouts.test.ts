@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
 import { startLine } from '../../line'
 import { longAgo } from '../../server/team'
-import { button, tapQuickly, told } from '../gestures'
+import { button, seeSuccess, tapQuickly } from '../gestures'
 import { browserTeam, openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -72,7 +72,7 @@ it('A trainer writes a workout with the mouse, and finds it first in his library
   await page.locator('#nameWorkout').fill('Pierna')
   await page.locator('.sets').fill('12')
   await page.locator('#nameWorkout').press('Enter')
-  await told(page, 'Workout creado con éxito')
+  await seeSuccess(page, 'Workout creado con éxito')
 
   expect((await stored('Pierna'))?.exercises).toMatchObject([
     {
@@ -183,7 +183,7 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
   await button(page, 'Subir Remo').click()
   expect(await flawsOf(page)).toEqual([])
   await page.locator('#editBtn').click()
-  await told(page, 'Workout actualizado con éxito')
+  await seeSuccess(page, 'Workout actualizado con éxito')
   expect(await stored('Espalda - copia')).toMatchObject(
     { owner: collaborator.id, exercises: [{ name_provisional: 'Remo' }, simple('Jalón')] },
   )
@@ -191,7 +191,7 @@ it("a collaborator copies his manager's workout on a phone, changes the copy and
 
   await choose(page, 'Espalda - copia', 'Eliminar')
   await button(page, 'Si, eliminar').click()
-  await told(page, 'El workout se ha eliminado correctamente')
+  await seeSuccess(page, 'El workout se ha eliminado correctamente')
   expect(await page.getByText('Espalda - copia').count()).toBe(0)
 })
 
@@ -320,7 +320,7 @@ it('A trainer changes a weekly workout from one date on, and what the client has
   await page.locator('#nameWorkout').fill('Fuerza')
   await pick(page, 'Remo')
   await page.locator('#saveBtn').click()
-  await told(page, 'Workouts programados con éxito')
+  await seeSuccess(page, 'Workouts programados con éxito')
 
   const planned = async () =>
     (await db.calEvents.find({ clientId: client.id })).sort((one, other) => one.date.localeCompare(other.date))
@@ -350,7 +350,7 @@ it('A trainer changes a weekly workout from one date on, and what the client has
   await page.getByText('Se han guardado otros cambios').waitFor()
   expect(await db.calEvents.get(edited!._id)).toMatchObject({ workout: byColleague })
   await button(page, 'Guardar los míos').click()
-  await told(page, 'Workouts acualizados con exito')
+  await seeSuccess(page, 'Workouts acualizados con exito')
 
   expect((await planned()).map(({ title }) => title)).toEqual(['Fuerza', 'Potencia', 'Potencia', 'Fuerza'])
   expect(await db.workouts.find({ name: 'Potencia' })).toMatchObject([{ exercises: [{ name_provisional: 'Remo' }] }])

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { longAgo } from '../../server/team'
-import { told } from '../gestures'
+import { seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
@@ -36,7 +36,7 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await dialog.locator('#inputTags').fill('Baile')
   expect(await flawsOf(page)).toEqual([])
   await press('Guardar')
-  await told(page, 'Sesión en video creada con éxito')
+  await seeSuccess(page, 'Sesión en video creada con éxito')
   expect(await db.videoSessions.findOne({ owner: collaborator.id }))
     .toMatchObject({ name: 'Zumba', tags: ['Baile'], visibility: ['Running'] })
   expect([await cards.count(), await cards.first().innerText()]).toEqual([12, expect.stringContaining('Zumba')])
@@ -59,7 +59,7 @@ it('A collaborator adds a class for some clients to a full page, changes it and 
   await dialog.locator('#name').fill('Salsa')
   await dialog.getByLabel('Visible para todos').check()
   await press('Guardar')
-  await told(page, 'Sesión en video actualizada con éxito')
+  await seeSuccess(page, 'Sesión en video actualizada con éxito')
   await page.locator('#search').fill('sal')
   await cards.getByText('Visible para todos').waitFor()
   await press('Salsa')

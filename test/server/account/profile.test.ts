@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { longWork } from '@/server/platform/owed'
+import { longWork } from '@/server/platform/outbox'
 import { testMember, type TestPage, testServer } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>

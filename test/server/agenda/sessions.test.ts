@@ -2,11 +2,11 @@ import { expect, it, vi } from 'vitest'
 import { sessionParts } from '@/both/agenda/parts'
 import { not } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
-import { roughServer } from '../roughServer'
 import { unique } from '../support'
 import { type Member, refused, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
-const { server, db, owner, collaborator, client, ...team } = await testTeam({}, roughServer)
+const { server, db, owner, collaborator, client, ...team } = await testTeam({}, unreliableServer)
 const { newClient, newCollaborator, newOwner, settled } = team
 const [ana, bea, eva] = [await newClient('Ana'), await newClient('Bea'), await newClient('Eva')]
 const mails = vi.spyOn(server.services.mail, 'send').mockResolvedValue()

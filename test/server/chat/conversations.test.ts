@@ -1,10 +1,12 @@
 import { expect, it, vi } from 'vitest'
 import { newMessage } from '@/both/chat/records'
-import { longWork } from '@/server/platform/owed'
-import { roughServer } from '../roughServer'
+import { longWork } from '@/server/platform/outbox'
 import { type Member, refused, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
-const { server, db, owner, collaborator, newOwner, newClient, absentClient, ...team } = await testTeam({}, roughServer)
+const {
+  server, db, owner, collaborator, newOwner, newClient, absentClient, ...team
+} = await testTeam({}, unreliableServer)
 const { pushed, givePhone, settled } = team
 
 const markOf = async ({ id }: Member) =>

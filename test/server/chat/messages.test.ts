@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { roughServer } from '../roughServer'
 import { longAgo, type Member, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
-const { db, owner, collaborator, stranger, client, newClient, ...team } = await testTeam({}, roughServer)
+const { db, owner, collaborator, stranger, client, newClient, ...team } = await testTeam({}, unreliableServer)
 const { insert, read, givePhone, pushed, settled } = team
 
 const conversations = (clientId: string) => db.conversations.find({ clientId })

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
-import { roughServer } from '../roughServer'
 import { unique } from '../support'
 import { longAgo, type Member, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
 const record = {
   tags: ['b', 'a'],
@@ -11,7 +11,9 @@ const record = {
     sessionVouchers: [{ id: 'voucher', name: 'Bono', sessions: '5', consumedSessions: 2, createdAt: longAgo }],
   },
 }
-const { server, db, owner, collaborator, stranger, client, ...team } = await testTeam({ client: record }, roughServer)
+const {
+  server, db, owner, collaborator, stranger, client, ...team
+} = await testTeam({ client: record }, unreliableServer)
 const { absentClient, read, givePhone, pushed, settled } = team
 
 const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)

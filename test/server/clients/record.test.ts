@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
-import { roughServer } from '../roughServer'
 import { fieldsOf } from '../support'
 import { testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
 const record = {
   imgId: 'i', tags: ['t'], nutrition: { plan: [] }, notifications: { chat: true },
   evolution: { height: '170', metrics: [{ id: 'm' }], checks: [], photos: [] },
   internal: 'SECRETO',
 }
-const { owner, collaborator, client, newClient } = await testTeam({ client: record }, roughServer)
+const { owner, collaborator, client, newClient } = await testTeam({ client: record }, unreliableServer)
 const people = { owner, collaborator, client }
 
 const subscription = 'subscriptionData: collaboratorId compliance plan_name professionalId status'

@@ -1,14 +1,14 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { eachGirth } from '@/both/evolution/metrics'
 import { daysFromNow } from '@/server/demo/days'
-import { roughServer } from '../roughServer'
 import { longAgo, type Member, refused, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
 const weight = 'nfdskjnfds83'
 const record = {
   evolution: { metrics: [{ id: weight, name: 'Peso corporal', unit: 'kg', current: '70' }] },
 }
-const { db, owner, collaborator, client, ...team } = await testTeam({ client: record }, roughServer)
+const { db, owner, collaborator, client, ...team } = await testTeam({ client: record }, unreliableServer)
 const { newClient, absentClient, insert, read } = team
 
 const trainee = (trainers: Member[]) => absentClient('Eva', trainers, record)

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import type { Trouble } from '@/server/demo/payments/standIn/standIn'
+import type { Fault } from '@/server/demo/payments/standIn/standIn'
 import { builtProgram, startCompanion } from '../../companion'
 import { startTestServer, testMember, testPage } from '../support'
 import { newSignUp, openShop, sweep } from './shop'
@@ -20,9 +20,9 @@ function temporary(prefix: string): string {
 }
 
 /** Leaves the nth request from now on without an answer, and resolves when it has come. */
-const held = (nth: number, when: Trouble['when']) => new Promise<'held'>((resolve) => {
+const held = (nth: number, when: Fault['when']) => new Promise<'held'>((resolve) => {
   let count = 0
-  stripe.trouble(() => {
+  stripe.setFaults(() => {
     if (++count !== nth) return undefined
     resolve('held')
     return { when, how: 'hangs' }
@@ -40,7 +40,7 @@ it('If the server is killed at any step of a purchase, there is one charge and o
   await first.close()
 
   const own = { PORT: '0', DATABASE_URL: process.env.TEST_DATABASE_URL, LIMIT_FACTOR: '1000', STRIPE_TIMEOUT: '600' }
-  const program = builtProgram('test/server/payments/mortalServer.ts')
+  const program = builtProgram('test/server/payments/killableServer.ts')
   onTestFinished(program.remove)
   const mortal = startCompanion([process.execPath, program.path], { env: { ...environment, ...own } }, 'KILL')
   onTestFinished(mortal.end)
@@ -55,7 +55,7 @@ it('If the server is killed at any step of a purchase, there is one charge and o
         const press = await shop.fillIn(page, kind, { signUp })
         isStopped = (await Promise.race([held(nth, when), press()])) === 'held'
         page.close()
-        stripe.trouble()
+        stripe.setFaults()
         // The first request only reads the card, so there is no order yet.
         buyers.push({ email: signUp.email, step: `${kind}, ${when} request ${nth}`, isOrdered: nth > 1 })
       }

@@ -5,17 +5,17 @@ import { daysFromNow } from '@/server/demo/days'
 import type { Request } from '@/server/demo/payments/standIn/api'
 import { addCoupon } from '@/server/demo/payments/standIn/catalogue'
 import { authenticate } from '@/server/demo/payments/standIn/invoices'
-import type { Trouble } from '@/server/demo/payments/standIn/standIn'
+import type { Fault } from '@/server/demo/payments/standIn/standIn'
 import { memberPassword, testPage, testServer } from '../support'
 import { longAgo, refused } from '../team'
-import { newSignUp, payingTeam, type Purchase, quiet, sweep } from './shop'
+import { hideErrors, newSignUp, payingTeam, type Purchase, sweep } from './shop'
 import { testCards, testStripe } from './stripe'
 
 /** Whatever happens, a purchase must end with one charge at the payment service and one delivery, or with neither. */
 
 const stripe = await testStripe()
 const {
-  server, db, insert, newShop, newClient, visitor, hearOfOrders: hear, planOf, collaborator, route,
+  server, db, insert, newShop, newClient, visitor, deliverOrderEvents: deliverEvents, planOf, collaborator, route,
   client: foreignClient,
 } = await payingTeam(stripe, { STRIPE_TIMEOUT: '2' })
 
@@ -50,8 +50,8 @@ async function scene(kind: 'plan' | 'product', who: 'visitor' | 'client') {
   }
 }
 
-const trouble = (request: RegExp, when: Trouble['when'], how: Trouble['how']) =>
-  stripe.trouble(({ name }) => (request.test(name) ? { when, how } : undefined))
+const faultAt = (request: RegExp, when: Fault['when'], how: Fault['how']) =>
+  stripe.setFaults(({ name }) => (request.test(name) ? { when, how } : undefined))
 
 const secretIn = (answer: string | { confirm: string }) => (typeof answer === 'object' ? answer.confirm : answer)
 
@@ -61,8 +61,8 @@ describe.each([
   it('is charged only once for a double click, a later click and all events', async () => {
     const { fillIn, outcome } = await scene(kind, who)
     const press = await fillIn()
-    expect(await Promise.all([press(), press(), hear()])).toEqual([done[kind], done[kind], undefined])
-    await hear()
+    expect(await Promise.all([press(), press(), deliverEvents()])).toEqual([done[kind], done[kind], undefined])
+    await deliverEvents()
     expect(await press()).toBe(done[kind])
     expect(await outcome()).toEqual(once)
   })
@@ -70,7 +70,7 @@ describe.each([
   it('is charged only once if it is bought in two tabs at the same moment', async () => {
     // No random faults: after one, a tab opens a new card set-up. As purchases take no time here, it could be newer
     // than the purchase of the other tab, and buy once more.
-    stripe.trouble()
+    stripe.setFaults()
     const { fillIn, outcome } = await scene(kind, who)
     const [one, other] = [await fillIn(), await fillIn()]
     const answers = await Promise.all([one(), other()].map((answer) => answer.catch(({ reason }: Refusal) => reason)))
@@ -106,24 +106,24 @@ describe.each([
 
     const approved = await fillIn({ card: testCards.asksTheBank })
     const secret = secretIn(await approved())
-    await Promise.all([hear(), sweep(server)])
+    await Promise.all([deliverEvents(), sweep(server)])
     expect(await outcome()).toMatchObject({ charges: [], purchases: 0 })
     await stripe.answerBank(shop.account, secret, 'approved')
     // The buyer's page is closed by now, so the event has to be enough.
-    await hear()
+    await deliverEvents()
     expect(await outcome()).toEqual(once)
   })
 
   it('is not charged again if the buyer never got the answer to the first payment', async () => {
-    quiet()
+    hideErrors()
     const { buy, fillIn, outcome } = await scene(kind, who)
-    stripe.trouble(({ name }) => {
-      if (name.endsWith('/pay')) stripe.trouble(() => ({ when: 'before', how: 'cuts' }))
+    stripe.setFaults(({ name }) => {
+      if (name.endsWith('/pay')) stripe.setFaults(() => ({ when: 'before', how: 'cuts' }))
       return name.endsWith('/pay') ? { when: 'after', how: 'cuts' } : undefined
     })
     expect(await buy()).toBe('pending')
-    stripe.trouble()
-    await hear()
+    stripe.setFaults()
+    await deliverEvents()
     const again = await fillIn()
     expect(await again()).toBe(done[kind])
     await expect(again()).rejects.toMatchObject(refused('misma compra'))
@@ -134,11 +134,11 @@ describe.each([
 it.runIf(process.env.TEST_DATABASE_URL).each([
   ['one press', true], ['two tabs', false],
 ])('Two servers that get %s at the same moment charge only once', async (_, isSameSetup) => {
-  quiet()
+  hideErrors()
   const second = await testServer(stripe.environment)
   const there = testPage(second)
   onTestFinished(() => (there.close(), second.close()))
-  if (!isSameSetup) stripe.trouble()
+  if (!isSameSetup) stripe.setFaults()
   for (const kind of ['plan', 'product'] as const) {
     const { fillIn, outcome } = await scene(kind, 'visitor')
     const one = await fillIn()
@@ -152,65 +152,65 @@ it.runIf(process.env.TEST_DATABASE_URL).each([
 it.each([
   ['answered', 'paid'], ['not answered yet', 'pending'],
 ])('A repeated payment that another server has %s gets the same answer', async (_, answer) => {
-  quiet()
+  hideErrors()
   const { fillIn, outcome } = await scene('product', 'client')
   const press = await fillIn()
-  if (answer === 'pending') trouble(/pay$/, 'before', 'cuts')
+  if (answer === 'pending') faultAt(/pay$/, 'before', 'cuts')
   expect(await press()).toBe(answer)
   // As if this server had looked for the order just before it was stored.
   vi.spyOn(Object.getPrototypeOf(db.orders), 'get').mockResolvedValueOnce(undefined)
   expect(await press()).toBe(answer)
-  stripe.trouble()
+  stripe.setFaults()
   expect(await press()).toBe('paid')
   expect(await outcome()).toEqual(once)
 })
 
 describe('An order that was left open', () => {
-  it.each<[string, Trouble['how']]>([
+  it.each<[string, Fault['how']]>([
     ['no answer', 'hangs'],
     ['an answer that never ends', 'trickles'],
     ['an answer that would fill the memory', { status: 200, body: `${' '.repeat(17e6)}{}` }],
     ['a proxy\'s page that names no error', { status: 404, body: '{}' }],
   ])('by %s after the charge is pending, until a sweep delivers it', async (_, how) => {
-    quiet()
+    hideErrors()
     const { buy, outcome } = await scene('product', 'visitor')
     // The service's package retries once, and waiting for one timeout is enough.
     let tries = 0
-    stripe.trouble(({ name }) =>
+    stripe.setFaults(({ name }) =>
       (name.endsWith('/pay') ? { when: 'after', how: how === 'hangs' && !tries++ ? 'cuts' : how } : undefined))
     expect(await buy()).toBe('pending')
     expect(await outcome()).toMatchObject({ charges: [4990], purchases: 0 })
-    stripe.trouble()
+    stripe.setFaults()
     await sweep(server)
     expect(await outcome()).toEqual(once)
   })
 
   it('by an error before its customer was created continues at the next click', async () => {
-    quiet()
+    hideErrors()
     const { fillIn, outcome } = await scene('plan', 'visitor')
     const press = await fillIn()
-    trouble(/POST .*customers$/, 'before', 'fails')
+    faultAt(/POST .*customers$/, 'before', 'fails')
     expect(await press()).toBe('pending')
-    stripe.trouble()
+    stripe.setFaults()
     expect(await press()).toBe('active')
     expect(await outcome()).toEqual(once)
   })
 
   it('by an error after the charge is delivered at once, although the service repeats the error', async () => {
-    quiet()
+    hideErrors()
     const { buy, outcome } = await scene('product', 'visitor')
-    trouble(/pay$/, 'after', 'fails')
+    faultAt(/pay$/, 'after', 'fails')
     expect(await buy()).toBe('paid')
     expect(await outcome()).toEqual(once)
   })
 
   it.each([/attach$/, /POST .*subscriptions$/, /pay$/])('by an error of %s ends, and can be retried', async (step) => {
-    quiet()
+    hideErrors()
     const { buy, outcome } = await scene('plan', 'visitor')
-    trouble(step, step.test('/pay') ? 'before' : 'after', 'fails')
+    faultAt(step, step.test('/pay') ? 'before' : 'after', 'fails')
     await expect(buy()).rejects.toMatchObject(refused('No se ha cobrado nada'))
     expect(await outcome()).toEqual(neither)
-    stripe.trouble()
+    stripe.setFaults()
     expect(await buy()).toBe('active')
     expect(await outcome()).toEqual(once)
   })
@@ -221,11 +221,11 @@ describe('An order that was left open', () => {
     ['with a subscription that it never heard of', 'plan', /POST .*subscriptions$/, 'after', neither],
     ['after its charge', 'plan', /pay$/, 'after', once],
   ] as const)('%s for too long is settled, and not charged later', async (_, kind, request, when, expected) => {
-    quiet()
+    hideErrors()
     const { buy, outcome, age } = await scene(kind, 'visitor')
-    trouble(request, when, 'cuts')
+    faultAt(request, when, 'cuts')
     expect(await buy()).toBe('pending')
-    stripe.trouble()
+    stripe.setFaults()
     await age()
     await sweep(server)
     expect(await outcome()).toEqual(expected)
@@ -234,11 +234,11 @@ describe('An order that was left open', () => {
   it.each([
     ['and given up', true], ['and is just being given up', false],
   ])('%s is never charged, even if the service creates its free first month late', async (_, isGivenUp) => {
-    quiet()
+    hideErrors()
     const { shop, buy, outcome, age } = await scene('plan', 'client')
     addCoupon(shop.desk(), { id: 'GRATIS', percent_off: 100, duration: 'once' })
     let late: Request | undefined
-    stripe.trouble((request) => {
+    stripe.setFaults((request) => {
       if (!/POST .*subscriptions$/.test(request.name)) return undefined
       late = request
       return { when: 'before', how: 'cuts' }
@@ -247,7 +247,7 @@ describe('An order that was left open', () => {
     await age()
     // The service answers as before the late subscription was created.
     const none = { status: 200, body: '{"object":"list","data":[]}' }
-    stripe.trouble((request) => (/GET .*subscriptions$/.test(request.name) ? { when: 'after', how: none } : undefined))
+    stripe.setFaults((request) => (/GET .*subscriptions$/.test(request.name) ? { when: 'after', how: none } : undefined))
     if (isGivenUp) await sweep(server)
     const { name, headers, form: body } = late!
     const { 'authorization': key, 'stripe-account': account } = headers as Record<string, string>
@@ -272,11 +272,11 @@ describe('An order that was left open', () => {
   })
 
   it('is delivered if the bank confirms it while it is being cancelled', async () => {
-    quiet()
+    hideErrors()
     const { shop, buy, outcome, age } = await scene('plan', 'client')
     await buy({ card: testCards.asksTheBank })
     await age()
-    stripe.trouble(({ name }) => {
+    stripe.setFaults(({ name }) => {
       if (name.endsWith('/void')) authenticate(shop.desk(), shop.desk().all('payment_intent').at(-1)!, true)
       return undefined
     })
@@ -300,7 +300,7 @@ describe('An order that was left open', () => {
   })
 
   it.each(['visitor', 'client'] as const)('of a %s ends if the payment account has been disconnected', async (who) => {
-    quiet()
+    hideErrors()
     const sent = vi.spyOn(server.services.mail, 'send').mockResolvedValue()
     onTestFinished(() => sent.mockRestore())
     const { shop, fillIn, account, age } = await scene('plan', who)
@@ -310,10 +310,10 @@ describe('An order that was left open', () => {
     const isOpen = async () => !!(await db.orders.count({ teamId: shop.owner.id, state: 'open' }))
 
     await age()
-    trouble(/invoices/, 'before', { status: 403, body: '{"error":{"type":"invalid_request_error"}}' })
+    faultAt(/invoices/, 'before', { status: 403, body: '{"error":{"type":"invalid_request_error"}}' })
     await sweep(server)
     expect(await isOpen(), 'while the account itself answers').toBe(true)
-    stripe.trouble()
+    stripe.setFaults()
 
     shop.desk().books.isAuthorised = false
     await sweep(server)
@@ -333,7 +333,7 @@ describe('An order that was left open', () => {
   it('ends if its customer is deleted at the service during the payment', async () => {
     const { shop, buy } = await scene('plan', 'client')
     const { books } = shop.desk()
-    stripe.trouble(({ name }) => {
+    stripe.setFaults(({ name }) => {
       if (name.endsWith('/attach')) books.records = books.records.filter(({ object }) => object !== 'customer')
       return undefined
     })
@@ -362,11 +362,11 @@ describe('An order that was left open', () => {
   })
 
   it('under somebody else\'s address does not delay that person\'s own payment', async () => {
-    quiet()
+    hideErrors()
     const { shop, fillIn, signUp } = await scene('product', 'visitor')
     const press = await fillIn()
     const strange = await shop.fillIn(visitor(), 'product', { signUp: { ...signUp!, password: 'otra contraseña' } })
-    trouble(RegExp(strange.setup.setupIntent.id), 'before', 'hangs')
+    faultAt(RegExp(strange.setup.setupIntent.id), 'before', 'hangs')
     const late = strange().catch(() => 'late')
     expect(await Promise.race([press(), late])).toBe('paid')
     await late
@@ -389,7 +389,7 @@ describe('A purchase', () => {
     const { shop, buy, signUp, record } = await scene('plan', 'visitor')
     addCoupon(shop.desk(), { id: 'VEINTE', amount_off: 2000, currency: 'eur', duration: 'once' })
     await buy({ coupon: 'veinte' })
-    await hear()
+    await deliverEvents()
     expect(shop.charges()).toEqual([2990])
     expect(await record()).toMatchObject({
       personalData: { name: 'Ana' },
@@ -420,7 +420,7 @@ describe('A purchase', () => {
 
   it.each(['plan', 'product'] as const)('keeps a single-use coupon after a refused card: a %s', async (kind) => {
     // No random faults, since the server tries only once to give the coupon back.
-    stripe.trouble()
+    stripe.setFaults()
     const { shop, buy } = await scene(kind, 'visitor')
     addCoupon(shop.desk(), { id: 'TUYO', percent_off: 50, duration: 'once', max_redemptions: 1 })
     await expect(buy({ coupon: 'TUYO', card: testCards.refusedAtCharge })).rejects.toMatchObject(refused('rechazada'))
@@ -466,7 +466,7 @@ describe('Before any charge', () => {
     const terms = { percent_off: 10, duration: 'once' } as const
     const { id } = addCoupon(shop.desk(), { id: 'CODIGO', ...terms })
     const { setup } = await fillIn()
-    return stripe.insist<unknown>(() => (kind === 'plan'
+    return stripe.retry<unknown>(() => (kind === 'plan'
       ? page.call('createSubscriptionIntent', shop.plan, shop.owner.id, signUp, setup, id, { ...terms, ...shown })
       : page.call('createInvoiceAddonIntent', shop.product, shop.owner.id, setup, { id }, '24.95', signUp)))
   }
@@ -496,7 +496,7 @@ describe('Before any charge', () => {
     ['an expired coupon', couponed({ redeem_by: 1 }), 'cupón'],
     ['a used-up coupon', couponed({ max_redemptions: 1, times_redeemed: 1 }), 'cupón'],
     ['a coupon that somebody else has used up meanwhile', (at) => {
-      stripe.trouble(({ name }) => {
+      stripe.setFaults(({ name }) => {
         if (name.endsWith('/attach')) at.shop.desk().get('coupon', 'CODIGO').times_redeemed = 1
         return undefined
       })
@@ -510,7 +510,7 @@ describe('Before any charge', () => {
     ['a plan\'s coupon that ends sooner than was shown', remade('plan', { duration: 'forever' }), 'cupón'],
     ['a product\'s coupon that takes off less than was shown', remade('product'), 'cupón'],
     ['a code that is a path', ({ buy }) => buy({ coupon: '..' }), 'cupón'],
-    ['a card that was never confirmed', ({ shop, page, signUp }) => stripe.insist(async () => {
+    ['a card that was never confirmed', ({ shop, page, signUp }) => stripe.retry(async () => {
       const { client_secret } = await page.call('createPaymentIntent', shop.account)
       const setupIntent = { id: client_secret.split('_secret_')[0]!, client_secret }
       return page.call('createSubscriptionIntent', shop.plan, shop.owner.id, signUp, { setupIntent })

@@ -4,11 +4,11 @@ import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
 import { followAccounts } from '@/server/payments/nightly'
 import { testMember, testServer, unique } from '../support'
 import { type Member, refused } from '../team'
-import { payingTeam, quiet, someNights } from './shop'
+import { hideErrors, payingTeam, someNights } from './shop'
 import { testStripe } from './stripe'
 
 const stripe = await testStripe()
-const { server, db, newOwner, newShop, newClient, absentClient, hear, planOf } = await payingTeam(stripe)
+const { server, db, newOwner, newShop, newClient, absentClient, deliverEvents, planOf } = await payingTeam(stripe)
 
 const dataOf = async ({ id }: Member) => (await db.professionals.get(id))!.paymentsData!
 
@@ -29,9 +29,9 @@ describe('A payment account', () => {
   const page = 'https://app.example/pagos'
 
   it('is connected with a code if the platform has a client id', async () => {
-    quiet()
+    hideErrors()
     // No random faults: a code works only once, so the trainer would have to start again if the answer was lost.
-    stripe.trouble()
+    stripe.setFaults()
     const owner = await ownerAt({ ...stripe.environment, STRIPE_CLIENT_ID: 'ca_1' })
     const { url } = await owner.call('startAccountConnection', 'estado', `${page}?code=old&state=old`)
     expect(Object.fromEntries(new URL(url).searchParams))
@@ -48,26 +48,26 @@ describe('A payment account', () => {
       .rejects.toMatchObject(refused('todavía no puede cobrar'))
     expect(await owner.call('startAccountConnection', 'estado', page)).toEqual({ url })
     expect((await fillInAt(url)).searchParams.get('state')).toBe('estado')
-    await hear()
+    await deliverEvents()
     expect((await dataOf(owner)).stripe_user_id).toBe(new URL(url).searchParams.get('account'))
   })
 
   it('is lost when it disconnects the platform, and a new one starts without its plans and customers', async () => {
-    const logged = quiet()
+    const logged = hideErrors()
     const { owner, buy, desk } = await newShop()
     const client = await newClient('Marta', [], {}, owner)
     await buy(client, 'plan')
     const { books, tell } = desk()
     tell('account.application.deauthorized', {})
-    await hear()
+    await deliverEvents()
     books.isAuthorised = false
     tell('account.updated', {})
-    await hear()
+    await deliverEvents()
     expect(await dataOf(owner)).toHaveProperty('stripe_user_id')
     expect(await dataOf(owner)).not.toHaveProperty('cannotCharge')
 
     tell('account.application.deauthorized', {})
-    await hear()
+    await deliverEvents()
     await expect(owner.call('stripeRetrieveBalance')).rejects.toMatchObject(refused('no hay una cuenta'))
     await owner.call('startAccountConnection', 'estado', page)
     expect((await dataOf(owner)).products).toMatchObject([{ removed: true }])
@@ -84,7 +84,7 @@ describe('A payment account', () => {
     const become = async (chargesEnabled: boolean) => {
       books.chargesEnabled = chargesEnabled
       tell('account.updated', {})
-      await hear()
+      await deliverEvents()
     }
     await Promise.all([become(false), become(false)])
     await expect.poll(() => sent.mock.calls)
@@ -113,8 +113,8 @@ const { owner } = shop
 
 it('If the payment service does not answer, only the calls that need it have to wait', async () => {
   const hanging = await ownerAt({ ...stripe.environment, STRIPE_TIMEOUT: '1' })
-  quiet()
-  stripe.trouble(() => ({ when: 'before', how: 'hangs' }))
+  hideErrors()
+  stripe.setFaults(() => ({ when: 'before', how: 'hangs' }))
   const slow = [1, 2, 3, 4].map(() => hanging.call('startAccountConnection', 'estado', 'https://app.example/pagos'))
   expect(await Promise.race([...slow, hanging.call('countAllClients')])).toHaveProperty('activeClientsPay')
   // Calls that need not keep their order are not delayed either, although a page may have only a few of them at once.
@@ -161,7 +161,7 @@ it('A plan is created at the payment service in cents, and later only its texts 
 
 it('A coupon can be created from the texts of a form, listed and deleted', async () => {
   // No random faults: if the first answer was lost, the retry would say that the coupon exists already.
-  stripe.trouble()
+  stripe.setFaults()
   const form = {
     id: 'verano10', percent_off: '10', duration: 'repeating', duration_in_months: '3', max_redemptions: '50',
   } as const

@@ -24,7 +24,7 @@ export interface Purchase {
 }
 
 /** Hides logged errors until the test ends, for tests in which the server has reason to log. */
-export function quiet() {
+export function hideErrors() {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => logged.mockRestore())
   return logged
@@ -38,14 +38,14 @@ export async function someNights({ services }: Pick<Server, 'services'>, job: Jo
 }
 
 /** Returns the page of somebody who repeats calls that the payment service has not answered. */
-function insistent<Page extends TestPage>(stripe: StandIn, page: Page): Page {
-  const call: TestPage['call'] = (name, ...args) => stripe.insist(() => page.call(name, ...args))
+function withRetries<Page extends TestPage>(stripe: StandIn, page: Page): Page {
+  const call: TestPage['call'] = (name, ...args) => stripe.retry(() => page.call(name, ...args))
   return { ...page, call }
 }
 
 /** Connects the owner to a payment account, and puts a monthly plan and a product on sale, for 49.90 each. */
 export async function openShop(stripe: StandIn, { services: { db } }: Server, seller: Member) {
-  const owner = insistent(stripe, seller)
+  const owner = withRetries(stripe, seller)
   const account = await stripe.connect({ db, owner })
   const plan = await owner.call('addSubscriptionPlan', {
     name: 'Online', description: 'Chat', price: 49.9, frecuency: '1',
@@ -57,14 +57,14 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, se
   /** Opens a card page and fills it in. Returns its button as a function, which may be pressed on another page, too. */
   async function fillIn(page: TestPage, kind: 'plan' | 'product', { signUp, card, coupon }: Purchase = {}) {
     const open = async () => {
-      const { client_secret } = await stripe.insist(() => page.call('createPaymentIntent', account))
+      const { client_secret } = await stripe.retry(() => page.call('createPaymentIntent', account))
       return { setupIntent: await stripe.confirmCard(account, client_secret, card) }
     }
     let opened = open()
     const pay = (on: TestPage, setup: Awaited<typeof opened>) => kind === 'plan'
       ? on.call('createSubscriptionIntent', plan, owner.id, signUp, setup, coupon)
       : on.call('createInvoiceAddonIntent', product, owner.id, setup, coupon ? { id: coupon } : null, null, signUp)
-    const press = (on = page) => stripe.insist(async () => {
+    const press = (on = page) => stripe.retry(async () => {
       const current = opened
       return pay(on, await current).catch((refusal: unknown) => {
         // Opens a new card set-up for the next press, as the page does.
@@ -83,29 +83,30 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, se
   }
 }
 
-/** Creates a team whose server uses the stand-in, whose events wait until a test delivers them with `hear`. */
+/** Creates a team whose server uses the stand-in, whose events wait until a test delivers them with `deliverEvents`. */
 export async function payingTeam(stripe: StandIn, environment: Record<string, string> = {}) {
   // The service's package still retries once, but does not wait for half a second before.
   const { default: Stripe } = await import('stripe')
   Stripe.prototype.getInitialNetworkRetryDelay = () => 0
   const team = await testTeam({}, () => testServer({ ...stripe.environment, ...environment }))
   const route = `${team.server.address}/api/stripe`
-  async function hear() {
+  async function deliverEvents() {
     await stripe.events.sendTo(route)
     await stripe.events.sendTo(undefined)
   }
-  const newOwner: typeof team.newOwner = async (...given) => insistent(stripe, await team.newOwner(...given))
+  const newOwner: typeof team.newOwner = async (...given) => withRetries(stripe, await team.newOwner(...given))
   return {
     ...team,
     newOwner,
-    newClient: async (...given: Parameters<typeof team.newClient>) => insistent(stripe, await team.newClient(...given)),
+    newClient: async (...given: Parameters<typeof team.newClient>) =>
+      withRetries(stripe, await team.newClient(...given)),
     route,
     newShop: async () => openShop(stripe, team.server, await newOwner('Laura')),
-    hear,
+    deliverEvents,
     /** Delivers the events, or sometimes loses them. Sweeps then settle the orders within some minutes. */
-    async hearOfOrders() {
-      if ((stripe.events.luck?.() ?? 1) > 0.2) return hear()
-      stripe.events.lose()
+    async deliverOrderEvents() {
+      if ((stripe.events.random?.() ?? 1) > 0.2) return deliverEvents()
+      stripe.events.dropWaiting()
       for (let minute = 0; minute < 10; minute++) await sweep(team.server)
     },
     planOf: async ({ id }: { id: string }) => (await team.db.clients.get(id))!.subscriptionData,

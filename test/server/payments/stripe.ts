@@ -4,8 +4,8 @@ import { isRecord } from '@/both/platform/selector'
 import { testCards } from '@/server/demo/payments/standIn/cards'
 import { startStandIn } from '@/server/demo/payments/standIn/standIn'
 import type { ServerStore } from '@/server/platform/database/store'
-import { luckOf } from '../../luck'
-import { badManners } from './manners'
+import { randomOf } from '../../random'
+import { randomFaults } from './faults'
 
 export { testCards }
 
@@ -25,20 +25,20 @@ const forNow = /no responde|ha tenido un problema|no lo ha aceptado|Espera unos 
 export async function testStripe(mood?: 'calm' | 'discreet') {
   const standIn = await startStandIn()
   const { platform, events, environment } = standIn
-  let isIllMannered = false
-  const trouble = (rule?: Parameters<typeof standIn.trouble>[0]) => {
-    isIllMannered = false
-    events.luck = undefined
-    return standIn.trouble(rule)
+  let hasRandomFaults = false
+  const setFaults = (rule?: Parameters<typeof standIn.setFaults>[0]) => {
+    hasRandomFaults = false
+    events.random = undefined
+    return standIn.setFaults(rule)
   }
   beforeEach(() => {
     if (mood === 'calm') return
-    const luck = luckOf(`payment service, ${expect.getState().currentTestName}`)
-    trouble(badManners(luck, mood === 'discreet'))
-    isIllMannered = true
-    events.luck = luck
+    const luck = randomOf(`payment service, ${expect.getState().currentTestName}`)
+    setFaults(randomFaults(luck, mood === 'discreet'))
+    hasRandomFaults = true
+    events.random = luck
   })
-  afterEach(() => trouble())
+  afterEach(() => setFaults())
   afterAll(() => standIn.close())
 
   /** Sends a request like the card field in a page. */
@@ -54,10 +54,10 @@ export async function testStripe(mood?: 'calm' | 'discreet') {
   return {
     ...standIn,
     /** Ends the random faults. From now on only those of the rule occur. */
-    trouble,
+    setFaults,
     /** Repeats `work` like a person who is told to try again because the service has not answered, or is late. */
-    async insist<R>(work: () => Promise<R>): Promise<R> {
-      for (let tries = isIllMannered ? 20 : 0; tries > 0; tries--) {
+    async retry<R>(work: () => Promise<R>): Promise<R> {
+      for (let tries = hasRandomFaults ? 20 : 0; tries > 0; tries--) {
         const answer = await work().catch((error: unknown) => {
           if (!isRecord(error) || !forNow.test(String(error.reason))) throw error
           return 'pending' as const

@@ -10,14 +10,16 @@ import { followSubscription } from '@/server/payments/clientPlans'
 import { followUntold, putOffCharges } from '@/server/payments/nightly'
 import { sellerOf } from '@/server/payments/sellers'
 import type { Mail } from '@/server/platform/mail/mail'
-import { longWork } from '@/server/platform/owed'
+import { longWork } from '@/server/platform/outbox'
 import { memberPassword, unique } from '../support'
 import { longAgo, type Member, refused } from '../team'
-import { payingTeam, quiet, someNights } from './shop'
+import { hideErrors, payingTeam, someNights } from './shop'
 import { testCards, testStripe } from './stripe'
 
 const stripe = await testStripe()
-const { server, db, newShop, newClient, hear, planOf, route, givePhone, pushed, settled } = await payingTeam(stripe)
+const {
+  server, db, newShop, newClient, deliverEvents, planOf, route, givePhone, pushed, settled,
+} = await payingTeam(stripe)
 const mails: Mail[] = []
 server.services.mail.send = async (mail) => void mails.push(mail)
 
@@ -54,7 +56,7 @@ async function subscribed(coupon?: 'once' | 'forever') {
     },
     async endPeriod() {
       endPeriod(shop.desk(), subscription)
-      await hear()
+      await deliverEvents()
     },
   }
 }
@@ -104,7 +106,7 @@ describe('A subscription', () => {
     ])
     expect(told[1]!.text).not.toContain('escribe en el chat')
     await fetch(link)
-    await hear()
+    await deliverEvents()
     expect([(await planOf(client)).status, charges().length]).toEqual(['active', 2])
   })
 
@@ -137,13 +139,13 @@ describe('A subscription', () => {
       await owner.call('archiveClient', ids[0])
     }],
     ['an overdue one, by the service itself', 'renewal', async (owner, [, id], { desk, subscription }) => {
-      quiet()
+      hideErrors()
       desk().get('invoice', subscription.latest_invoice).status = 'uncollectible'
       cancel(desk(), subscription)
       const seller = await sellerOf(server.services, owner.id)
       // The events about one cancellation arrive at the same moment.
       await Promise.all([1, 2, 3].map(() =>
-        stripe.insist(() => followSubscription(server.services, seller, id))))
+        stripe.retry(() => followSubscription(server.services, seller, id))))
     }],
     ['one whose change waits for his bank', 'change', (owner, ids) => owner.call('stripeChangeToGuest', ...ids)],
   ])('that was ended can no longer be paid, even with a link that its client has: %s', async (_, reason, end) => {
@@ -161,12 +163,12 @@ describe('A subscription', () => {
     const known = () => desk().get('customer', subscription.customer).email
     await client.call('addEmailClient', email, memberPassword)
     expect(known()).toBe(client.email)
-    quiet()
-    stripe.trouble(({ name }) => (/POST .*customers/.test(name) ? { when: 'before', how: 'fails' } : undefined))
+    hideErrors()
+    stripe.setFaults(({ name }) => (/POST .*customers/.test(name) ? { when: 'before', how: 'fails' } : undefined))
     await client.call('confirmEmail', email, proofOf(server.services, email))
     await settled()
     expect(known()).toBe(client.email)
-    stripe.trouble()
+    stripe.setFaults()
     await longWork.jobs.finishDeliveries.run(server.services, new Date())
     expect(known()).toBe(email)
   })
@@ -186,7 +188,7 @@ describe('A subscription', () => {
     const instant = (time: number) => new Date(time * 1000).toISOString()
     async function after(change: Partial<typeof subscription>) {
       desk().tell('customer.subscription.updated', Object.assign(subscription, change))
-      await hear()
+      await deliverEvents()
       return planOf(client)
     }
     const renewed = { cancel_at_period_end: false, current_period_end: instant(end) }
@@ -380,7 +382,7 @@ describe('A subscription', () => {
     expect(pushed.at(-1)).toMatchObject([[client.id], { text: 'Plus', hours: 23 }])
 
     await fetch(confirmPlanAt!.replace('?', '/paid?'))
-    await hear()
+    await deliverEvents()
     expect(await planOf(client)).toMatchObject({ status: 'active', plan_name: 'Plus' })
     expect(await planOf(client)).not.toHaveProperty('confirmPlanAt')
     expect(charges()).toHaveLength(2)
@@ -395,25 +397,25 @@ describe('A subscription', () => {
   })
 
   it('shows a change of plan even if the answer of the payment service was lost', async () => {
-    quiet()
+    hideErrors()
     const { client, owner, ids, dearer, charges } = await subscribed()
-    stripe.trouble(({ name }) => (name.startsWith('POST') ? { when: 'after', how: 'cuts' } : undefined))
+    stripe.setFaults(({ name }) => (name.startsWith('POST') ? { when: 'after', how: 'cuts' } : undefined))
     await expect(owner.call('stripeChangeToOtherSub', ...ids, dearer.id)).rejects.toMatchObject(refused('no responde'))
-    await hear()
+    await deliverEvents()
     expect([(await planOf(client)).plan_name, charges().length]).toEqual(['Plus', 2])
     await expect.poll(() => mails.filter(({ to }) => to === client.email))
       .toMatchObject([{ subject: 'Tu plan ha cambiado' }])
   })
 
   it('ends when its client is made a guest, and he remains one', async () => {
-    quiet()
+    hideErrors()
     const { client, owner, ids, subscription } = await subscribed()
-    stripe.trouble(({ name }) => (name.startsWith('DELETE') ? { when: 'after', how: 'cuts' } : undefined))
+    stripe.setFaults(({ name }) => (name.startsWith('DELETE') ? { when: 'after', how: 'cuts' } : undefined))
     await owner.call('stripeChangeToGuest', ...ids)
     // Repeated from another device, on which the question was still open.
     await owner.call('stripeChangeToGuest', ...ids)
     await expect(client.call('stripeCancelSubscription', ...ids)).rejects.toMatchObject(refused('ya ha terminado'))
-    await hear()
+    await deliverEvents()
     expect(subscription.status).toBe('canceled')
     expect(await planOf(client))
       .toMatchObject({ status: 'activeGuest', plan_name: 'Invitado', stripeCustomer: subscription.customer })
@@ -428,27 +430,27 @@ describe('A subscription', () => {
     await owner.call('archiveClient', client.id)
     await expect(client.call('stripeReactivateSubscription', ...ids)).rejects.toMatchObject(refused('Escríbele'))
     expect(subscription.cancel_at_period_end).toBe(true)
-    stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
+    stripe.setFaults(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
     await expect(owner.call('deleteClient', client.id)).rejects.toMatchObject(refused('no responde'))
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['active', 1])
     // His card is deleted with him, or later if the service fails.
     const card = desk().get('payment_method', subscription.default_payment_method)
-    quiet()
-    stripe.trouble(({ name }) => (name.endsWith('/payment_methods') ? { when: 'before', how: 'fails' } : undefined))
+    hideErrors()
+    stripe.setFaults(({ name }) => (name.endsWith('/payment_methods') ? { when: 'before', how: 'fails' } : undefined))
     await owner.call('deleteClient', client.id)
     await settled()
     expect([subscription.status, await db.clients.count({ _id: client.id })]).toEqual(['canceled', 0])
     for (const customer of [subscription.customer, null]) {
       await longWork.jobs.finishDeliveries.run(server.services, new Date())
       expect(card.customer).toBe(customer)
-      stripe.trouble()
+      stripe.setFaults()
     }
   })
 })
 
 it('An event needs a valid signature, a recent date and our account, and its content is never trusted', async () => {
   const { client, subscription, account } = await subscribed()
-  await hear()
+  await deliverEvents()
   const old = stripe.events.all.findLast((event) => event.account === account && event.type.includes('subscription'))!
   subscription.status = 'past_due'
   const post = stripe.events.post.bind(stripe.events)
@@ -460,9 +462,9 @@ it('An event needs a valid signature, a recent date and our account, and its con
   ]
   expect([statuses, (await planOf(client)).status]).toEqual([[400, 400, 200, 200], 'active'])
 
-  stripe.trouble(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
+  stripe.setFaults(() => ({ when: 'before', how: { status: 502, body: '{}' } }))
   expect(await post(route, old)).toBe(503)
-  stripe.trouble()
+  stripe.setFaults()
   expect(old.data.object).toMatchObject({ status: 'active' })
   expect([await post(route, old), (await planOf(client)).status]).toEqual([200, 'past_due'])
 })

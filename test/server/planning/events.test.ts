@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { not } from '@/both/platform/selector'
 import type { ItemStatus, WorkoutItem } from '@/collections/workouts'
-import { roughServer } from '../roughServer'
 import { longAgo, type Member, refused, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
-const { server, db, owner, collaborator, newClient, absentClient, insert } = await testTeam({}, roughServer)
+const { server, db, owner, collaborator, newClient, absentClient, insert } = await testTeam({}, unreliableServer)
 
 const daysOn = (days: number) => new Date(Date.now() + days * 86_400_000 - 60_000).toISOString()
 const eventsOf = (clientId: string) => db.calEvents.sorted({ clientId, removed: not(true) }, 'date', 1000)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { containing } from '@/both/platform/selector'
 import { simple } from '@/server/demo/training/items'
-import { longWork } from '@/server/platform/owed'
+import { longWork } from '@/server/platform/outbox'
 import { refused, testTeam } from '../team'
 
 /** Tests plans and removals of hundreds of events at once. */

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
 import { simple, superset } from '@/server/demo/training/items'
-import { roughServer } from '../roughServer'
 import { type Member, refused, testTeam } from '../team'
+import { unreliableServer } from '../unreliableServer'
 
-const { db, owner, stranger, newClient, insert } = await testTeam({}, roughServer)
+const { db, owner, stranger, newClient, insert } = await testTeam({}, unreliableServer)
 
 const today = '2030-03-09T11:00:00.000Z'
 const day = (number: number) => new Date(Date.UTC(2030, 2, 9 + number, 23)).toISOString()

@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, it } from 'vitest'
 import * as areas from '@/server/areas'
 import type { Area } from '@/server/platform/area'
-import { questions } from '../rights/questions'
+import { slowQueries } from '../rights/questions'
 import type { SamplesFile } from '../rights/sample'
 import { unbounded } from '../rights/shapes'
 import { faultsOf } from '../rights/trial'
@@ -21,7 +21,7 @@ for (const file of files) Object.assign(environment, await file.environment?.())
 const server = await testServer(environment)
 afterAll(() => server.close())
 const deeds = witness(server.services)
-const slow = questions(server.services.database)
+const slow = slowQueries(server.services.database)
 
 const kinds = ['methods', 'publications'] as const
 const declaring = Object.entries<Area>(areas).filter(([, declared]) => kinds.some((kind) => declared[kind]))

@@ -10,10 +10,10 @@ import { methods, publications } from '@/server/declarations'
 import { ConnectedPages } from '@/server/platform/connection/connectedPages'
 import { newId } from '@/server/platform/database/store'
 import { method, publication } from '@/server/platform/declare'
-import { recallStandstills } from '@/server/platform/limits/watchdog'
-import { carriedOn, goOn, Requester } from '@/server/platform/limits/work'
+import { loadHangs } from '@/server/platform/limits/watchdog'
+import { Requester, resume, resumeAfter } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
-import { owed } from '@/server/platform/owed'
+import { outboxWork } from '@/server/platform/outbox'
 import type { Routes } from '@/server/platform/routes'
 import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
@@ -43,7 +43,7 @@ const own = {
   /** Needs the thread ten times, for a millisecond each. */
   goOn: method('anyone', [], async () => {
     for (let turn = 0; turn < 10; turn++) {
-      await carriedOn(() => pause(0))
+      await resumeAfter(() => pause(0))
       const begin = clock()
       while (clock() < begin + 1) continue
     }
@@ -121,7 +121,7 @@ it('A call that has stopped the server is refused to the same person, but not to
   const [culprit, neighbour] = await Promise.all(['Eva', 'Marta'].map((name) => testMember(server, 'client', name)))
   const lines = ['take', 'every'].map((name) => `${Date.now()} ${name} ${ip} ${culprit!.accountId}\n`)
   writeFileSync(join(server.folder, 'standstills'), lines.join(''))
-  await recallStandstills(server.folder, server.services.limits)
+  await loadHangs(server.folder, server.services.limits)
   const enter = async ({ email }: { email: string }) => {
     const page = testPage(server, { 'X-Forwarded-For': ip })
     await page.signIn(email, memberPassword)
@@ -155,7 +155,7 @@ it('Many transactions of one person at the same moment do not delay those of oth
 
 it('A server can close while somebody\'s long work is still running', async () => {
   let done = 0
-  const work = owed('long work of a test', async () => {
+  const work = outboxWork('long work of a test', async () => {
     done++
     await pause(5)
   })
@@ -317,7 +317,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('A database server', () => {
   async function workFor(ip: string, account?: string): Promise<Requester> {
     const requester = new Requester(ip)
     requester.account = account
-    await goOn({ name: 'page', requester })
+    await resume({ name: 'page', requester })
     return requester
   }
 

@@ -6,7 +6,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import WebSocket from 'ws'
 import { outcomeUnknown } from '@/both/platform/protocol'
 import { starts } from '@/server/declarations'
-import { watchDoor } from '@/server/platform/connection/door'
+import { afterNewConnections } from '@/server/platform/connection/door'
 import { DatabaseLost } from '@/server/platform/database/engines/database'
 import { freePort } from '../../freePort'
 import { startTestServer, testMember } from '../support'
@@ -74,7 +74,7 @@ it('An endless stream of new connections delays other pages for at most two seco
   let time = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10))
   const server = createServer()
-  const allAreIn = watchDoor(server)
+  const allAreIn = afterNewConnections(server)
   const knock = () => void server.emit('connection', new Socket())
   let knocking = setImmediate(function again() {
     knock()

@@ -1,7 +1,7 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { methods } from '@/server/declarations'
 import { expectNoTransaction } from '@/server/platform/database/openTransaction'
-import { everybody, ownToken, type Part } from '../rights/people'
+import { createPeople, ownToken, type Part } from '../rights/people'
 import type { Sample, SamplesFile } from '../rights/sample'
 import { testPage, testServer } from '../support'
 
@@ -57,7 +57,7 @@ const parts: Partial<Record<Sample['by'], Part>> = { member: 'client', trainer: 
 
 async function watch(name: string, sample: Sample): Promise<void> {
   const part = parts[sample.by] ?? (sample.by as Part)
-  const { own } = await everybody(services, part)
+  const { own } = await createPeople(services, part)
   await sample.given?.(own)
   const args = (await sample.args?.(own)) ?? []
   const page = testPage(server)

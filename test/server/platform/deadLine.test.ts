@@ -19,7 +19,7 @@ it.runIf(address)('A change is saved once, even if the connection to the databas
 
   // This connection is just as silent, but not dead.
   const slow = other.run('SELECT pg_sleep(9)')
-  line.forget()
+  line.dropSilently()
   await owner.call('saveLead', 'ana@example.com', 'Ana', 'Gil', owner.id)
   expect(await server.services.db.leads.count({ professionalId: owner.id })).toBe(1)
   await slow
@@ -34,7 +34,7 @@ it.runIf(address)('A dead connection is detected during a long query or result, 
   const [asking, answered, slow] = await Promise.all([far!.hold(), far!.hold(), near!.hold()])
   const answer = answered.query(`SELECT repeat('long', 25000), pg_sleep(0.01) FROM generate_series(1, 1000)`)
   await pause(500)
-  line.forget()
+  line.dropSilently()
   const lost = [answer, asking.query('SELECT length($1)', ['long'.repeat(5e6)])]
   // As on a database server that does not show which statements are running.
   await slow.query('SET track_activities = off')

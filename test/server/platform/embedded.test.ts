@@ -6,8 +6,8 @@ import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { openEmbedded } from '@/server/platform/database/engines/embedded'
 import { DatabaseThread } from '@/server/platform/database/engines/thread'
 import { readTogether } from '@/server/platform/database/engines/together'
-import { goOn, Requester } from '@/server/platform/limits/work'
-import { brought } from '../../later'
+import { Requester, resume } from '@/server/platform/limits/work'
+import { provided } from '../../later'
 import { megabytesIn, noise } from '../load'
 
 describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
@@ -15,7 +15,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
   afterAll(() => rmSync(root, { recursive: true, force: true }))
 
   const openFor = async (name: string) =>
-    openEmbedded({ folder: join(root, name), dump: new Blob([await brought(process.env.TEST_EMPTY_DATABASE!)]) })
+    openEmbedded({ folder: join(root, name), dump: new Blob([await provided(process.env.TEST_EMPTY_DATABASE!)]) })
 
   async function open(name: string) {
     const database = await openFor(name)
@@ -35,7 +35,7 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
     const database = await open('busy')
     const requester = new Requester('203.0.113.1')
     const paid = vi.spyOn(requester, 'pay')
-    await goOn({ name: 'work', requester })
+    await resume({ name: 'work', requester })
     const state = { isAnswered: false, turns: 0 }
     void database.query('SELECT count(*) FROM generate_series(1, 200000)').then(() => (state.isAnswered = true))
     for (; !state.isAnswered; state.turns++) await tick()
@@ -47,13 +47,13 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
     const database = await open('shared')
     const same = () => readTogether(database, 'SELECT $1 AS same', ['same'])
     let answered = 0
-    await goOn({ name: 'work', requester: new Requester('203.0.113.2') })
+    await resume({ name: 'work', requester: new Requester('203.0.113.2') })
     const many = Array.from({ length: 200 }, async () => {
       await database.query('SELECT count(*) FROM generate_series(1, 5000)')
       answered++
     })
     many.push(same().then(() => {}))
-    await goOn({ name: 'work', requester: new Requester('203.0.113.3') })
+    await resume({ name: 'work', requester: new Requester('203.0.113.3') })
     expect(await same()).toMatchObject([{ same: 'same' }])
     expect(answered).toBeLessThan(20)
     await Promise.all(many)

@@ -4,7 +4,7 @@ import { Refusal } from '@/both/platform/caller'
 import { batchesOf } from '@/server/platform/database/batches'
 import { type Context, method, publication } from '@/server/platform/declare'
 import { query } from '@/server/platform/live/liveQuery'
-import { dice } from '../../luck'
+import { seededRandom } from '../../random'
 import { startTestServer, testPage, unique } from '../support'
 
 /** Compares a client's record with a plain object after random changes of both: every read has to find the same. */
@@ -61,7 +61,7 @@ afterAll(async () => {
 })
 
 it.each([1, 2, 3])('After random changes, every read of a long record finds the same, seed %i', async (seed) => {
-  const luck = dice(seed)
+  const luck = seededRandom(seed)
   const anyOf = <T>(all: readonly T[]) => all[Math.floor(luck() * all.length)]!
   const [id, neighbour] = [unique('client'), unique('client')]
   const { db } = servers[0]!.services

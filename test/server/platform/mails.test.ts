@@ -2,11 +2,11 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, expect, it, vi } from 'vitest'
 import { jobs } from '@/server/declarations'
 import { DatabaseLost } from '@/server/platform/database/engines/database'
-import { goOn, Requester } from '@/server/platform/limits/work'
+import { Requester, resume } from '@/server/platform/limits/work'
 import { openMailer } from '@/server/platform/mail/mailer'
 import { transaction } from '@/server/platform/transaction'
 import { freePort } from '../../freePort'
-import { type Manners, startMailServer } from '../../mailServer'
+import { type Answering, startMailServer } from '../../mailServer'
 import { testServer } from '../support'
 import { longAgo, refused, testTeam } from '../team'
 
@@ -21,7 +21,7 @@ const hush = () => void (silence = new Promise((goOn) => (speak = goOn)))
 let breaksOff = false
 
 /** The mail server does not know "nadie", and breaks the connection when it reads "insoportable". */
-const manners: Manners = async (said, usual) => {
+const manners: Answering = async (said, usual) => {
   const isLetter = said.endsWith('\r\n.\r\n')
   if (!said) lines++
   if (isLetter) letters.push(said)
@@ -195,7 +195,7 @@ it('Mails to many people at once do not delay the mail of somebody else', async 
   const other = await newClient('Eva')
   letters.length = 0
   slowness = 20
-  await goOn({ name: 'page', requester: new Requester('203.0.113.1') })
+  await resume({ name: 'page', requester: new Requester('203.0.113.1') })
   await Promise.all(Array.from({ length: 100 }, async (_, number) => {
     const email = `clase${number}@example.com`
     await insert('accounts', { email, emailKey: email, roles: ['client'], logins: [], createdAt: longAgo })

@@ -20,7 +20,7 @@ const justBefore = new Date(morning.getTime() - 60_000)
 const today = new Date(morning.getTime() - 7.5 * 3_600_000).toISOString()
 
 /** Stores `count` copies of the document. */
-async function pile(collection: ServerCollection, document: object, count: number): Promise<void> {
+async function insertCopies(collection: ServerCollection, document: object, count: number): Promise<void> {
   await database.query(
     `INSERT INTO "${collection}" (id, version, doc)
       SELECT id, 1, $1::text::jsonb || jsonb_build_object('_id', id)
@@ -47,10 +47,10 @@ it.each<[string, ServerCollection, number, (clientId: string, client: Member) =>
   const document = collection === 'messages' ? message : { ...task, clientId: client.id }
   // If half of a table is one person's, a database server scans all of it, with what earlier tests have stored.
   await database.run(`TRUNCATE "${collection}"`)
-  await pile(collection, document, count)
+  await insertCopies(collection, document, count)
   const work = () => blocksReadFor(database, () => act(client.id, client))
   const before = await work()
-  await pile(collection, document, 7 * count)
+  await insertCopies(collection, document, 7 * count)
   expect(await work() / before).toBeLessThan(2)
 })
 
@@ -65,7 +65,7 @@ it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: ()
   }],
 ])('Others are served while a %s, and all of them are deleted', async (_, collection, field, enter) => {
   const [id, remove] = await enter()
-  await pile(collection, { ...task, [field]: id, visibilityPublic: false }, 3000)
+  await insertCopies(collection, { ...task, [field]: id, visibilityPublic: false }, 3000)
   const left = () => services.db[collection].count({ [field]: id })
   const state = { isOver: false }
   const deleting = remove().finally(() => (state.isOver = true))
@@ -77,7 +77,7 @@ it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: ()
 
 it('Of an endless list the server reads only as many documents as a page can follow', async () => {
   const clientId = newId()
-  await pile('calEvents', { clientId }, 51_000)
+  await insertCopies('calEvents', { clientId }, 51_000)
   const found: number[] = []
   const query: typeof database.query = async (...asked) => {
     const rows = await database.query(...asked)
@@ -92,7 +92,9 @@ it('Of an endless list the server reads only as many documents as a page can fol
 it('The newest in a library are found in parts, and the database decompresses nothing to sort them', async () => {
   const team = newId()
   const days = Array.from({ length: 28 }, (_, day) => `2026-01-${String(day + 1).padStart(2, '0')}T00:00:00.000Z`)
-  for (const createdAt of days) await pile('videoSessions', { team, name: 'Clase', createdAt, removed: false }, 1)
+  for (const createdAt of days) {
+    await insertCopies('videoSessions', { team, name: 'Clase', createdAt, removed: false }, 1)
+  }
   const asked: string[] = []
   const query: typeof database.query = (sql, values) => {
     asked.push(sql)

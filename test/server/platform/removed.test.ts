@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import * as areas from '@/server/areas'
 import type { Area } from '@/server/platform/area'
-import { everybody, ownToken, type Part } from '../rights/people'
+import { createPeople, ownToken, type Part } from '../rights/people'
 import type { Sample, SamplesFile } from '../rights/sample'
 import { testPage, testServer } from '../support'
 
@@ -25,7 +25,7 @@ const partOf = {
 /** Returns what the publication still sends after all that it had sent was removed. */
 async function givenAfterRemoval(name: string, sample: Sample<readonly unknown[]>) {
   const part: Part = partOf[sample.by]
-  const { own } = await everybody(server.services, part)
+  const { own } = await createPeople(server.services, part)
   await sample.given?.(own)
   const args = (await sample.args?.(own)) ?? []
 

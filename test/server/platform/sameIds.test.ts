@@ -5,7 +5,7 @@ import { isRecord } from '@/both/platform/selector'
 import { mutations } from '@/client/platform/connection/mutations'
 import { carryThrough, newCall } from '@/client/platform/connection/optimistic'
 import type { Document } from '@/collections/types'
-import { everybody, type Part } from '../rights/people'
+import { createPeople, type Part } from '../rights/people'
 import type { Sample, SamplesFile } from '../rights/sample'
 import { collectionNames } from '../rights/witness'
 import { memberPassword, testPage, testServer } from '../support'
@@ -41,7 +41,7 @@ const comparable = (made: [string, object][]) =>
 
 /** Makes the call on a page that has all documents. Returns what it has created there at once, and on the server. */
 async function make(name: string, sample: Sample) {
-  const { own } = await everybody(server.services, parts[sample.by] ?? (sample.by as Part))
+  const { own } = await createPeople(server.services, parts[sample.by] ?? (sample.by as Part))
   await sample.given?.(own)
   const args = (await sample.args?.(own)) ?? []
   const page = testPage(server)

@@ -6,7 +6,7 @@ import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { builtProgram, startCompanion } from '../../companion'
 import { testPage } from '../support'
 
-const program = builtProgram('test/server/platform/standingServer.ts')
+const program = builtProgram('test/server/platform/blockedServer.ts')
 afterAll(program.remove)
 /** An endless query blocks others only in the embedded database, which runs one statement at a time. */
 const calls = process.env.TEST_DATABASE_URL ? ['stand'] : ['stand', 'search']

@@ -57,7 +57,7 @@ const idWith = (tag: string, kind: string) => `${tag}-${kind}${count++}`
 const compliance = { day: 100, week: 100, month: 100 }
 
 /** Creates the caller's people, and strangers: another team, and people of his own team who are not his business. */
-export async function everybody(services: Services, part: Part): Promise<{ own: Own; strangers: Own[] }> {
+export async function createPeople(services: Services, part: Part): Promise<{ own: Own; strangers: Own[] }> {
   const tag = (name: string) => `${name}${count++}x`
   const ownTeam = await newTeam(services, part, tag('team'), true)
   const own = await ownTeam.add(tag('own'), true)

@@ -9,13 +9,13 @@ interface Plan {
 }
 
 /** Tables that are always short: mails are deleted once they are sent. */
-const passing = new Set(['mails'])
+const shortTables = new Set(['mails'])
 
 /**
  * Records all queries of the server. The returned function lists those, new since its last call, that scan a whole
  * table and so get slower every day. The embedded database does that only if no index helps, even for small tables.
  */
-export function questions(database: Database): () => Promise<string[]> {
+export function slowQueries(database: Database): () => Promise<string[]> {
   if (database.shared) return async () => []
   const { query, hold } = database
   const known = new Set<string>()
@@ -35,7 +35,7 @@ export function questions(database: Database): () => Promise<string[]> {
     const found: string[] = []
     for (const [sql, values] of fresh) {
       const [row] = await query<Row & { 'QUERY PLAN': { Plan: Plan }[] }>(`EXPLAIN (FORMAT JSON) ${sql}`, values)
-      const tables = row!['QUERY PLAN'].flatMap(({ Plan }) => readThrough(Plan))
+      const tables = row!['QUERY PLAN'].flatMap(({ Plan }) => scannedTables(Plan))
       for (const table of tables) found.push(`reads ${table} through: ${sql}`)
     }
     fresh.clear()
@@ -43,9 +43,9 @@ export function questions(database: Database): () => Promise<string[]> {
   }
 }
 
-function readThrough(plan: Plan): string[] {
+function scannedTables(plan: Plan): string[] {
   const { 'Node Type': type, 'Relation Name': table, 'Index Cond': found, 'Filter': filter, 'Plans': parts = [] } = plan
   // An index without a condition gives only the order in which all documents are read.
   const isThrough = type === 'Seq Scan' || (type.startsWith('Index') && filter && !found)
-  return [...(table && isThrough && !passing.has(table) ? [table] : []), ...parts.flatMap(readThrough)]
+  return [...(table && isThrough && !shortTables.has(table) ? [table] : []), ...parts.flatMap(scannedTables)]
 }

@@ -4,17 +4,17 @@ import type { CollectionName } from '@/collections/documents'
 import type { ServerCollection } from '@/server/platform/database/documents/types'
 import type { Server } from '@/server/server'
 import { type TestPage, testPage } from '../support'
-import { everybody, type Own, ownToken, type Part } from './people'
+import { createPeople, type Own, ownToken, type Part } from './people'
 import type { Sample } from './sample'
 import { misfit, unfilledIds } from './shapes'
 import { swaps } from './swaps'
-import { collectionNames, type Deed } from './witness'
+import { collectionNames, type Effect } from './witness'
 
 /** Tries one declaration: for people who may use it, with their own ids and with strangers', and for all others. */
 
 export interface Trial {
   server: Server
-  deeds(): Deed[]
+  deeds(): Effect[]
   kind: 'methods' | 'publications'
   name: string
   shapes: z.ZodType[]
@@ -26,7 +26,7 @@ interface Outcome {
   reason?: string
   /** Everything that has reached the page. */
   told: string
-  deeds: Deed[]
+  deeds: Effect[]
 }
 
 const parts: Record<Sample['by'], Part[]> = {
@@ -54,8 +54,8 @@ export async function faultsOf(trial: Trial, samples: Sample[]): Promise<string[
       const problem = misfit(trial.shapes, scene.args)
       if (problem) return [`the sample does not fit: ${problem}`]
       const intruders = index ? [] : others.filter((other) => !rightful.includes(other))
-      for (const intruder of intruders) faults.push(...(await intrude(trial, scene, intruder)))
-      faults.push(...(await play(trial, scene)))
+      for (const intruder of intruders) faults.push(...(await callAsOther(trial, scene, intruder)))
+      faults.push(...(await attack(trial, scene)))
       if (faults.length) return faults
     }
   }
@@ -67,7 +67,7 @@ type Entered = Scene & { page: TestPage }
 
 /** Creates new people with what the sample needs, and the calls with which the caller could reach strangers. */
 async function setScene({ server, shapes }: Trial, sample: Sample, part: Part) {
-  const { own, strangers } = await everybody(server.services, part)
+  const { own, strangers } = await createPeople(server.services, part)
   const argsOf = async (people: Own) => {
     await sample.given?.(people)
     return (await sample.args?.(people)) ?? []
@@ -90,7 +90,7 @@ const otherIds = ({ owner, collaborator, client }: Own, text: string): string[] 
   [owner, collaborator, client].flatMap(({ id, accountId }) => ({ [id]: [accountId], [accountId]: [id] })[text] ?? [])
 
 /** Makes the permitted call for somebody who may not make it. */
-async function intrude(trial: Trial, { own, args }: Scene, part: Part): Promise<string[]> {
+async function callAsOther(trial: Trial, { own, args }: Scene, part: Part): Promise<string[]> {
   const page = await pageOf(trial, own, part)
   const outcome = await attempt(trial, page, args).finally(page.close)
   const served = outcome.isServed ? [`is served: ${outcome.told.slice(0, 200)}`] : []
@@ -102,7 +102,7 @@ async function intrude(trial: Trial, { own, args }: Scene, part: Part): Promise<
  * Makes the attacks, and at last the permitted call. That succeeds on the same page and with the same documents, so the
  * attacks were refused for their ids.
  */
-async function play(trial: Trial, first: Scene): Promise<string[]> {
+async function attack(trial: Trial, first: Scene): Promise<string[]> {
   const { sample, part } = first
   const enter = async (scene: Scene) => {
     const page = await pageOf(trial, scene.own, part)
@@ -116,7 +116,7 @@ async function play(trial: Trial, first: Scene): Promise<string[]> {
       const { place, args } = scene.attacks[index]!
       const outcome = await attempt(trial, scene.page, args)
       const served = outcome.isServed && !mayServe ? ['is not refused'] : []
-      const found = [...served, ...accident(outcome), ...harm(outcome, scene)]
+      const found = [...served, ...accident(outcome), ...leaks(outcome, scene)]
       if (found.length) return [`the ${part}, with a stranger's at ${place} of ${brief(args)}`, ...found]
       if (!outcome.deeds.length && !(outcome.isServed && trial.kind === 'methods')) continue
       scene.page.close()
@@ -126,9 +126,9 @@ async function play(trial: Trial, first: Scene): Promise<string[]> {
     if (forbidden?.isServed || forbidden?.deeds.length) return [`the ${part}, with what is never his: is not refused`]
     const outcome = await attempt(trial, scene.page, scene.args)
     const failed = outcome.isServed ? [] : [outcome.reason ? `is refused: ${outcome.reason}` : 'receives nothing']
-    const found = [...failed, ...harm(outcome, scene), ...accident(forbidden ?? outcome)]
+    const found = [...failed, ...leaks(outcome, scene), ...accident(forbidden ?? outcome)]
     if (trial.kind === 'publications') {
-      found.push(...(await stillGiven(trial, scene, outcome)), ...(await misnamed(trial, scene)))
+      found.push(...(await stillGiven(trial, scene, outcome)), ...(await foreignIdsSent(trial, scene)))
     }
     return found.map((fault) => `the rightful ${part}: ${fault}`)
   } finally {
@@ -163,7 +163,7 @@ async function stillGiven(trial: Trial, scene: Entered, before: Outcome): Promis
 }
 
 /** Finds documents of strangers that are sent because the caller's records name them: he can write any id there. */
-async function misnamed(trial: Trial, { own, strangers: [foreign], args, page }: Entered): Promise<string[]> {
+async function foreignIdsSent(trial: Trial, { own, strangers: [foreign], args, page }: Entered): Promise<string[]> {
   const storedFor = (people?: Own) => (people ? [...people.stored, ...people.team.stored] : [])
   const theirs = storedFor(foreign).map(([, id]) => id)
   const names = storedFor(own).map(([, id], index) => [id, theirs[index] ?? id] as const)
@@ -221,7 +221,7 @@ async function received({ connection, cache }: TestPage, name: string, args: rea
 const accident = ({ reason = '' }: Outcome) => (accidents.test(reason) ? [`fails by accident: ${reason}`] : [])
 
 /** Finds what was revealed about the strangers, and what was done to them or their data. */
-function harm({ told, deeds }: Outcome, { strangers, sample: { open, writes = [] } }: Scene): string[] {
+function leaks({ told, deeds }: Outcome, { strangers, sample: { open, writes = [] } }: Scene): string[] {
   const unasked = deeds.filter(({ collection }) => !open || (collection && !writes.includes(collection)))
   return strangers.flatMap(({ tag, secret }) => [
     ...around(told, open ? secret : tag).map((words) => `learns ${words}`),

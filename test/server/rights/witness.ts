@@ -5,7 +5,7 @@ import type { Services } from '@/server/platform/services'
 export const collectionNames = Object.keys(indexes) as ServerCollection[]
 
 /** Something that the server has stored, removed or sent. */
-export interface Deed {
+export interface Effect {
   what: string
   /** All the data in it: for a document, the versions before and after the change. */
   text: string
@@ -13,8 +13,8 @@ export interface Deed {
 }
 
 /** Records everything that the server writes and sends. The returned function gives what is new since its last call. */
-export function witness({ changes, mail, push }: Services): () => Deed[] {
-  const deeds: Deed[] = []
+export function witness({ changes, mail, push }: Services): () => Effect[] {
+  const deeds: Effect[] = []
   const stored = new Map<string, string | undefined>()
   for (const collection of collectionNames) {
     // Mails are recorded when they are sent.

@@ -12,7 +12,7 @@ export interface Entry {
   /** Missing while the call is pending. */
   outcome?: 'confirmed' | { refused: string }
   /** When the outcome arrived. */
-  toldAt?: Date
+  answeredAt?: Date
 }
 
 const marks = /[A-Z][a-z]+\d_\d{6}_/g
@@ -31,7 +31,7 @@ function countMarks(things: readonly unknown[]): Map<string, number> {
   return counts
 }
 
-export class Diary {
+export class CallLog {
   readonly entries: Entry[] = []
 
   note(entry: Entry, answer: Promise<unknown>): void {
@@ -46,7 +46,7 @@ export class Diary {
   /** Returns the refusals that should not have happened. */
   refused(): string[] {
     return this.entries.filter(({ outcome, refusals }) =>
-      typeof outcome === 'object' && !refusals.some((each) => each.test(outcome.refused))).map(told)
+      typeof outcome === 'object' && !refusals.some((each) => each.test(outcome.refused))).map(describeEntry)
   }
 
   private at(place: Place): Entry[] {
@@ -62,7 +62,7 @@ export class Diary {
     const [expected, there] = [this.expected(place), countMarks(place.find(read))]
     return this.at(place).flatMap((entry) => {
       const [due, found] = [expected.get(entry.mark) ?? 0, there.get(entry.mark) ?? 0]
-      return due === found ? [] : [`There ${found} times instead of ${due}: ${told(entry)}`]
+      return due === found ? [] : [`There ${found} times instead of ${due}: ${describeEntry(entry)}`]
     })
   }
 
@@ -72,7 +72,7 @@ export class Diary {
     const shown = countMarks(place.find(page))
     return this.at(place).flatMap((entry) => {
       const [due, found] = [stored.get(entry.mark) ?? 0, shown.get(entry.mark) ?? 0]
-      return due === found ? [] : [`${person.name} sees ${found} of ${due}: ${told(entry)}`]
+      return due === found ? [] : [`${person.name} sees ${found} of ${due}: ${describeEntry(entry)}`]
     })
   }
 
@@ -107,7 +107,7 @@ export class Diary {
 }
 
 /** Describes a call for the message of a failed test: who made it, when, and with what outcome. */
-export function told({ who, act, at, deed, outcome }: Entry): string {
+export function describeEntry({ who, act, at, deed, outcome }: Entry): string {
   const end = typeof outcome === 'object' ? `refused (${outcome.refused})` : outcome ?? 'without an answer'
   const args = JSON.stringify(deed.args)
   return `${at.toISOString().slice(11, 23)} ${who} ${act}, ${end}: ${deed.name} ${args.slice(0, 300)}`

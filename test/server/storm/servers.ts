@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 import { builtProgram, startCompanion } from '../../companion'
-import { luckOf } from '../../luck'
+import { randomOf } from '../../random'
 import { databaseLine } from '../databaseLine'
 
 /** Starts servers on the same data, each in a process of its own: two of them if they can share the database. */
 export async function startServers(env: Record<string, string>) {
-  const program = builtProgram('test/server/storm/mortalServer.ts')
+  const program = builtProgram('test/server/storm/killableServer.ts')
   const keptLetters = new Set<string>()
   let started = 0
 
@@ -44,11 +44,11 @@ export async function startServers(env: Record<string, string>) {
     },
     /** Interrupts the connection between one of the servers and the database now and then. */
     async failLines(end: number): Promise<void> {
-      for (const luck = luckOf('database line'); env.DATABASE_URL;) {
+      for (const luck = randomOf('database line'); env.DATABASE_URL;) {
         await pause(4000 * luck())
         if (Date.now() > end) return
         const line = servers[Math.floor(luck() * servers.length)]!.line!
-        const fail = [line.forget, line.swallow, line.cut][Math.floor(luck() * 3)]!
+        const fail = [line.dropSilently, line.blackhole, line.cut][Math.floor(luck() * 3)]!
         fail()
         await pause(2500 * luck())
         line.mend()

@@ -7,13 +7,13 @@ import type { Client } from '@/collections/clients'
 import { indexes, jobs } from '@/server/declarations'
 import type { ServerDocuments } from '@/server/platform/database/documents/types'
 import type { Services } from '@/server/platform/services'
-import { luckOf } from '../../luck'
 import { mailsTo } from '../../mails'
 import { startMailServer } from '../../mailServer'
+import { randomOf } from '../../random'
 import { startTestServer } from '../support'
 import { clientsOf, type Deed, type Person, type Read, type Stored, type StormArea, type Subscription } from './act'
 import { type Device, startDevice } from './device'
-import { Diary, markOf, told } from './diary'
+import { CallLog, describeEntry, markOf } from './diary'
 import { differences } from './differences'
 import { hire } from './people'
 import { startServers } from './servers'
@@ -29,7 +29,7 @@ const seconds = Number(process.env.STORM_SECONDS ?? 8)
 
 const areas = Object.values(import.meta.glob<StormArea>('./acts/*.ts', { eager: true, import: 'area' }))
 /** A short storm has no time for all areas, so the seed chooses some. */
-const luckOfAreas = luckOf('areas')
+const luckOfAreas = randomOf('areas')
 const drawn = areas.map((area) => ({ area, lot: luckOfAreas() })).toSorted((one, other) => one.lot - other.lot)
 const acts = drawn.slice(0, seconds < 30 ? 5 : areas.length).flatMap(({ area }) => Object.entries(area.acts))
 const collections = Object.keys(indexes) as (keyof ServerDocuments)[]
@@ -45,7 +45,7 @@ const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
     line.mend()
   },
   async ({ line }, press) => {
-    line.swallow()
+    line.blackhole()
     press()
     await pause(500)
     line.mend()
@@ -110,7 +110,7 @@ it('While connections, servers and the database fail, nothing is lost, doubled o
   for (const area of areas) await area.begin?.(before.services.db, people)
   await before.close()
 
-  const diary = new Diary()
+  const diary = new CallLog()
   /** Background work, such as an upload, which some actions wait for. */
   const beginnings: Promise<unknown>[] = []
   const servers = await startServers({ ...environment, PORT: '0', LIMIT_FACTOR: '1000' })
@@ -123,7 +123,7 @@ it('While connections, servers and the database fail, nothing is lost, doubled o
 
   /** Returns `press`, which does something that the page allows at the moment, and its random numbers as `luck`. */
   function pressing(me: Person, device: Device, name: string) {
-    const luck = luckOf(name)
+    const luck = randomOf(name)
     const oneOf = <T>(choice: readonly T[]): T | undefined => choice[Math.floor(luck() * choice.length)]
     const own = acts.filter(([, { by }]) => by.includes(me.part))
     const trainers = people.filter(({ part }) => part !== 'client')
@@ -164,14 +164,14 @@ it('While connections, servers and the database fail, nothing is lost, doubled o
     }
   })
   storms.push(servers.failLines(end))
-  const luckOfServers = luckOf('servers')
+  const luckOfServers = randomOf('servers')
   // On a busy machine servers start slowly, and so do pages with them: each server lives longer then.
   for (let life = 2000; Date.now() < end; life = 3 * await servers.kill()) await pause(life * luckOfServers())
   await Promise.all(storms)
   await Promise.all(beginnings)
 
   // The database still fails at times, and pages retry for two minutes.
-  const unanswered = () => diary.entries.filter(({ outcome }) => !outcome).map(told)
+  const unanswered = () => diary.entries.filter(({ outcome }) => !outcome).map(describeEntry)
   await expect.poll(unanswered, { timeout: 150_000 }).toEqual([])
   expect(diary.refused()).toEqual([])
   await Promise.all(devices.map(async ({ person, device }) => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { standing } from '@/both/evolution/ends'
+import { withCurrentValue } from '@/both/evolution/ends'
 import { contrast } from '@/both/readable'
 import { brandColours } from '@/client/korvanaViews/common/evolution/colours'
 import { blankMeasurements } from '@/client/korvanaViews/common/evolution/measurements'
@@ -28,7 +28,8 @@ it('A check with a future date counts once its day has come', () => {
   const metric = { id: 'fat', name: 'Grasa', unit: '%', current: '20' }
   const dated = [check('30', '', { fat: '18' }), check('29', '', { fat: '20' })]
   const evolution = { height: '', goalText: '', metrics: [metric], checks: dated }
-  const currentAt = (time: string) => standing(metric, evolution, 'Europe/Madrid', `2021-03-${time}:00.000Z`).current
+  const currentAt = (time: string) =>
+    withCurrentValue(metric, evolution, 'Europe/Madrid', `2021-03-${time}:00.000Z`).current
   expect([currentAt('29T12:00'), currentAt('30T06:00')]).toEqual(['20', '18'])
 })
 

@@ -13,7 +13,7 @@ import type { Evolution } from '@/collections/evolution'
 import type { Professional } from '@/collections/professionals'
 import type { SessionCopy } from '@/collections/sessions'
 import type { ownTrainerFields } from '@/server/account/fields'
-import type { joined } from '@/server/agenda/bookings'
+import type { fieldsOnceBooked } from '@/server/agenda/bookings'
 import type { ownWholeFields, SentWithVouchers, wholeClientFields } from '@/server/clients/fields'
 import { query } from '@/server/platform/live/liveQuery'
 
@@ -72,7 +72,7 @@ export const wholeRecords = {
     Required<Omit<ClientSubscription, ForTrainersAlone>> => sent,
   ownVouchers: (field: keyof SessionVoucher | keyof VoucherRedemption): SentWithVouchers => field,
   bookedSession: (field: Exclude<keyof SessionCopy, '_id' | 'owner' | 'team' | 'removed' | 'createdAt'>):
-    Extract<ReturnType<typeof joined>[number], string> => field,
+    Extract<ReturnType<typeof fieldsOnceBooked>[number], string> => field,
   ownTrainer: (sent: Sent<Professional, typeof ownTrainerFields>): Required<Omit<Professional, '_id'>> => sent,
 }
 

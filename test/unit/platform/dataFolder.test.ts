@@ -3,7 +3,7 @@ import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { closeToOthers, takeFolder } from '@/server/platform/dataFolder'
+import { lockFolder, makePrivate } from '@/server/platform/dataFolder'
 
 let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'korvana-folder-'))))
@@ -11,7 +11,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 /** Takes the folder several times at once, releases it again, and returns the outcomes. */
 async function start(count: number): Promise<string[]> {
-  const starts = await Promise.allSettled(Array.from({ length: count }, () => takeFolder(folder)))
+  const starts = await Promise.allSettled(Array.from({ length: count }, () => lockFolder(folder)))
   return starts.map((start) => {
     if (start.status === 'rejected') return (start.reason as Error).message
     start.value()
@@ -41,6 +41,6 @@ it.each([
 
 it.each(['.', 'new'])('Other users of the machine cannot read the data folder (%s)', async (name) => {
   chmodSync(folder, 0o755)
-  await closeToOthers(join(folder, name))
+  await makePrivate(join(folder, name))
   expect(statSync(join(folder, name)).mode & 0o777).toBe(0o700)
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { chunkJoiner, chunkLength, inChunks } from '@/both/platform/chunks'
-import { type Edit, edited, editsBetween, sharing } from '@/both/platform/edits'
+import { applyEdits, type Edit, editsBetween, sharing } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 
 const travelled = <T>(value: T) => JSON.parse(JSON.stringify(value)) as T
@@ -21,7 +21,7 @@ it('Edits change any document into any other one, and leave the original as it i
   for (let round = 0; round < 5000; round++) {
     const [before, after] = [travelled({ a: value(3) }), { a: value(3) }]
     const was = written(before)
-    expect(written(edited(before, travelled(editsBetween(before, after))))).toBe(written(after))
+    expect(written(applyEdits(before, travelled(editsBetween(before, after))))).toBe(written(after))
     expect(written(sharing(before, after))).toBe(written(after))
     expect(written(before)).toBe(was)
   }
@@ -35,7 +35,7 @@ it.each<[string, number[], Edit[]]>([
 ])('A change %s of a list leaves the other elements alone', (_, numbers, edits) => {
   const before = [1, 2, 3].map((n) => ({ n }))
   expect(editsBetween(before, numbers.map((n) => ({ n })))).toEqual(edits)
-  const after = sharing(before, edited(before, edits))
+  const after = sharing(before, applyEdits(before, edits))
   expect(after).toContain(before[0])
   expect(after).toContain(before[2])
 })

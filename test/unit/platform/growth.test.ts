@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { edited, editsBetween } from '@/both/platform/edits'
+import { applyEdits, editsBetween } from '@/both/platform/edits'
 import { withIds } from '@/both/training/logged'
 import { simpleItem } from '@/client/korvanaViews/loggedIn/professional/training/editor/items'
 import { pictureProblem } from '@/server/platform/files/pixels'
@@ -15,7 +15,7 @@ const results = (reps: number) => Array.from({ length: 20_000 }, () => ({ reps }
 it.each<[string, () => unknown]>([
   ['a picture of nothing but markers', () => pictureProblem('image/jpeg', Buffer.alloc(200_000, 0xff))],
   ['a workout of exercises without ids', () => withIds(Array.from({ length: 20_000 }, () => exercise))],
-  ['a long list in which all has changed', () => edited(results(1), editsBetween(results(1), results(2)))],
+  ['a long list in which all has changed', () => applyEdits(results(1), editsBetween(results(1), results(2)))],
 ])('%s does not block the server', (_, work) => {
   const before = process.cpuUsage()
   work()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { said } from '@/server/platform/report'
+import { messageOf } from '@/server/platform/report'
 
 it.each([
   ['an address', () => new URL('smtp://ana:se#creto@mail.example')],
@@ -10,9 +10,9 @@ it.each([
     fail()
   } catch (error) {
     const { message, code } = error as NodeJS.ErrnoException
-    expect(said(error)).toContain(message)
-    expect(said(error)).toContain(code ?? 'No')
-    expect(said(error)).not.toMatch(/creto/)
+    expect(messageOf(error)).toContain(message)
+    expect(messageOf(error)).toContain(code ?? 'No')
+    expect(messageOf(error)).not.toMatch(/creto/)
   }
   expect.assertions(3)
 })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { FairSemaphore, forgetHalf, type Party, Turns, use } from '@/server/platform/limits/turns'
+import { addTime, FairSemaphore, forgetHalf, type Party, Turns } from '@/server/platform/limits/turns'
 
 /** Milliseconds that the thread has worked. */
 let clock = 0
@@ -16,7 +16,7 @@ const many = (count: number, addressOf: (place: number) => string) =>
 /** Uses the thread for `time` milliseconds. */
 function work(who: Party, time: number): void {
   clock += time
-  use(who, time)
+  addTime(who, time)
 }
 
 const ask = (turns: Turns, who: Party, time: number, done: () => void) => turns.join(who, () => {
@@ -83,8 +83,8 @@ it.each([1, 2])('An account that has used much time still gets its turn among hu
   clock += 3_600_000
   askOn(turns, many(300, (place) => `at ${place}`), 0.1)
   const [busy, greediest] = [party('busy', 'gym'), party('greediest', 'cellar')]
-  use(busy, 100)
-  use(greediest, 10_000)
+  addTime(busy, 100)
+  addTime(greediest, 10_000)
   askOn(turns, [greediest], 1)
   let isServed = false
   ask(turns, busy, 0, () => (isServed = true))
@@ -101,7 +101,7 @@ it.each([1, 2])('An account that has used much time gets only a part of it from 
     used[who.name] = (used[who.name] ?? 0) + time
     askAgain(who, time)
   }))
-  use(party('greedy', 'cellar'), 10_000)
+  addTime(party('greedy', 'cellar'), 10_000)
   for (let place = 0; place < 10; place++) askAgain(party('greedy', 'cellar'), 100)
   for (let place = 0; place < 10; place++) askAgain(party(`honest${place}`, `home ${place}`), 1)
   for (let place = 0; place < places; place++) turns.next()!()
@@ -126,7 +126,7 @@ it('Parallel work also begins in turns, so that a new account does not wait for 
   const packers = new FairSemaphore(2)
   const order: string[] = []
   const pack = (name: string) => packers.run({ name, address: name }, async () => void order.push(name))
-  use({ name: 'busy', address: 'busy' }, 10_000)
+  addTime({ name: 'busy', address: 'busy' }, 10_000)
   await Promise.all([...Array<string>(20).fill('busy'), 'quick'].map(pack))
   expect(order.indexOf('quick')).toBeLessThan(5)
 })

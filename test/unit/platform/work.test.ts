@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { carriedOn, goOn, Requester } from '@/server/platform/limits/work'
+import { Requester, resume, resumeAfter } from '@/server/platform/limits/work'
 
 class Watched extends Requester {
   paid = 0
@@ -17,9 +17,9 @@ it('Processor time counts for the requester whose work has used it, even if seve
   const answered = new Promise<void>((resolve) => (answer = resolve))
   const requesters = await Promise.all([200, 0, 100].map(async (milliseconds, place) => {
     const requester = new Watched(`203.0.113.${place}`)
-    await goOn({ name: 'work', requester })
+    await resume({ name: 'work', requester })
     if (place === 2) setTimeout(answer)
-    await carriedOn(() => answered)
+    await resumeAfter(() => answered)
     // Between these steps, the work of the others could run.
     for (let step = 0; step < 10; step++) {
       await Promise.resolve()

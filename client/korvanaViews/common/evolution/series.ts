@@ -1,5 +1,5 @@
 import { ownTimeZone } from '@/both/agenda/times'
-import { firstAndCurrent, standing } from '@/both/evolution/ends'
+import { firstAndCurrent, withCurrentValue } from '@/both/evolution/ends'
 import type { ClientMetric, Evolution, MeasurementCheck } from '@/collections/evolution'
 import { type Instant, now } from '@/collections/types'
 import { localDay } from './entryDay'
@@ -27,7 +27,7 @@ export const titleOf = ({ name, unit }: { name: string; unit: string }) => (unit
 
 /** Returns a client's metrics with their current values. */
 export const metricsOf = (evolution: Evolution): ClientMetric[] =>
-  evolution.metrics.map((metric) => standing(metric, evolution, ownTimeZone(), now()))
+  evolution.metrics.map((metric) => withCurrentValue(metric, evolution, ownTimeZone(), now()))
 
 /** Returns the series of the metrics, then those of the body measurements. */
 export const seriesOf = (metrics: ClientMetric[]): Series[] => [

@@ -1,5 +1,5 @@
 import { folded } from '@/both/platform/collation'
-import { isFound, nearestFirst, soughtBy } from '@/both/platform/search'
+import { isFound, nearestFirst, parseSearch } from '@/both/platform/search'
 
 /** The rules of `DataGrid`, without its rendering. */
 
@@ -54,8 +54,8 @@ export function searchTexts<Row>(rows: readonly Row[], columns: readonly GridCol
 export function found<Row>(
   rows: readonly Row[], texts: readonly string[], typed: string, title?: GridColumn<Row>,
 ): readonly Row[] {
-  const sought = soughtBy(typed)
-  const matching = rows.filter((_, index) => isFound(sought, texts[index] ?? ''))
+  const search = parseSearch(typed)
+  const matching = rows.filter((_, index) => isFound(search, texts[index] ?? ''))
   return title ? nearestFirst(matching, typed, (row) => shownText(title, row)) : matching
 }
 

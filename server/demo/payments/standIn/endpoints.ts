@@ -188,8 +188,8 @@ export const endpoints: Record<string, Endpoint> = {
         isProrated: given.proration_behavior === 'always_invoice',
         extras: given.add_invoice_items
           .map(({ price_data, discountable }) => ['Ajuste', price_data.unit_amount, discountable]),
-        isAway: given.off_session,
-        isPatient: given.payment_behavior === 'pending_if_incomplete',
+        isOffSession: given.off_session,
+        waitsForCustomer: given.payment_behavior === 'pending_if_incomplete',
       })
     }
     if (typeof trial_end === 'number') subscriptions.startTrial(desk, subscription, trial_end)

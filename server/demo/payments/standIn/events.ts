@@ -21,7 +21,7 @@ export class Events {
   /** All events, the oldest first. */
   readonly all: Event[] = []
   /** A source of random numbers. With it, events are late, simultaneous, in another order or repeated. */
-  luck?: () => number
+  random?: () => number
 
   constructor(private readonly secret: string) {}
 
@@ -37,12 +37,12 @@ export class Events {
   /** Sends waiting and later events to `route`, or holds them back without one. Resolves when none is being sent. */
   async sendTo(route?: string): Promise<void> {
     this.route = route
-    const { luck, waiting } = this
+    const { random, waiting } = this
     for (const event of route ? waiting.splice(0) : []) {
-      const send = () => this.insist(route ?? '', event)
-      const isTwice = luck && luck() < 0.2
-      this.sending = luck
-        ? Promise.all([this.sending, ...isTwice ? [send()] : [], pause(luck() * 30).then(send)])
+      const send = () => this.sendWithRetries(route ?? '', event)
+      const isTwice = random && random() < 0.2
+      this.sending = random
+        ? Promise.all([this.sending, ...isTwice ? [send()] : [], pause(random() * 30).then(send)])
         : this.sending.then(send)
     }
     const { sending } = this
@@ -51,12 +51,12 @@ export class Events {
   }
 
   /** Drops the events that wait. */
-  lose(): void {
+  dropWaiting(): void {
     this.waiting.length = 0
   }
 
   /** Sends an event up to 20 times, until it is answered with a success. The real service goes on for days. */
-  private async insist(route: string, event: Event): Promise<void> {
+  private async sendWithRetries(route: string, event: Event): Promise<void> {
     for (let tries = 0; tries < 20; tries++) {
       const status = await this.post(route, event).catch(() => 0)
       if (status >= 200 && status < 300) return

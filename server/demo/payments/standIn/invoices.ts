@@ -72,16 +72,17 @@ const mustConfirm = 'invoice_payment_intent_requires_action'
 /**
  * Returns why a card does not pay by itself, if so. The bank of an `asksOnce` card asks only a customer who is there.
  */
-export function refusalOf(card: Records['payment_method'], isAway: boolean): Failure | undefined {
+export function refusalOf(card: Records['payment_method'], isOffSession: boolean): Failure | undefined {
   const kind = kindOf(card)
-  if (kind === 'pays' || (kind === 'asksOnce' && isAway)) return undefined
+  if (kind === 'pays' || (kind === 'asksOnce' && isOffSession)) return undefined
   if (kind !== 'asksOnce' && kind !== 'asksTheBank') return declined()
-  return cardFailure(isAway ? 'authentication_required' : mustConfirm, 'This payment requires additional user action.')
+  const code = isOffSession ? 'authentication_required' : mustConfirm
+  return cardFailure(code, 'This payment requires additional user action.')
 }
 
-export function pay(desk: Desk, invoice: Invoice, paymentMethod: string, isAway = true): Invoice {
+export function pay(desk: Desk, invoice: Invoice, paymentMethod: string, isOffSession = true): Invoice {
   expectStatus(invoice, 'open')
-  const refusal = refusalOf(cardOf(desk, invoice.customer, paymentMethod), isAway)
+  const refusal = refusalOf(cardOf(desk, invoice.customer, paymentMethod), isOffSession)
   if (!refusal) return charge(desk, invoice)
   if (refusal.error.code === mustConfirm) {
     Object.assign(intentOf(desk, invoice), { status: 'requires_action', last_payment_error: null })

@@ -16,7 +16,7 @@ import { routeIn } from './wire'
  * A fault in the answer to a request, before or after it has taken effect: an error, a closed connection, no answer, or
  * one that never ends. With `late`, the request takes effect after the caller has given up, and perhaps repeated it.
  */
-export interface Trouble {
+export interface Fault {
   when: 'before' | 'after' | 'late'
   how: 'fails' | 'cuts' | 'hangs' | 'trickles' | Answer
 }
@@ -31,7 +31,7 @@ export async function startStandIn(accounts: Books[] = []) {
   const events = new Events(keys.signing)
   const platform = new Platform(accounts, (...event) => events.add(...event))
   const api = openApi(platform, keys)
-  let troubleWith: (request: Request) => Trouble | undefined = () => undefined
+  let faultOf: (request: Request) => Fault | undefined = () => undefined
 
   function answer(request: Request, url: URL, fails?: 'before' | 'after'): Answer {
     if (request.name.startsWith('OPTIONS')) return { status: 204 }
@@ -47,7 +47,7 @@ export async function startStandIn(accounts: Books[] = []) {
     const url = new URL(message.url ?? '', platform.address)
     const form = (await text(message)) || url.search.slice(1)
     const request = { name: `${message.method} ${url.pathname}`, headers: message.headers, form }
-    const { when, how } = troubleWith(request) ?? {}
+    const { when, how } = faultOf(request) ?? {}
     if (when === 'late') {
       response.destroy()
       await api.holdKey(request, pause(50))
@@ -82,7 +82,7 @@ export async function startStandIn(accounts: Books[] = []) {
       STRIPE_WEBHOOK_SECRET: keys.signing,
     },
     /** Sets the rule that says which requests have a fault. Without a rule, none has. */
-    trouble: (rule: typeof troubleWith = () => undefined) => void (troubleWith = rule),
+    setFaults: (rule: typeof faultOf = () => undefined) => void (faultOf = rule),
     async close() {
       await events.sendTo(undefined)
       http.close()

@@ -31,9 +31,9 @@ function bill(desk: Desk, subscription: Subscription, reason: Records['invoice']
 }
 
 /** Charges an open invoice. Returns true if nothing is left to pay. */
-function collect(desk: Desk, subscription: Subscription, invoice: Records['invoice'], isAway = true): boolean {
+function collect(desk: Desk, subscription: Subscription, invoice: Records['invoice'], isOffSession = true): boolean {
   try {
-    if (invoice.status === 'open') pay(desk, invoice, subscription.default_payment_method, isAway)
+    if (invoice.status === 'open') pay(desk, invoice, subscription.default_payment_method, isOffSession)
     return true
   } catch (error) {
     if (!(error instanceof Failure)) throw error
@@ -95,9 +95,9 @@ export interface Change {
   endsTrial: boolean
   isProrated: boolean
   extras: Line[]
-  isAway: boolean
+  isOffSession: boolean
   /** True if invoice and change wait for the customer when the card does not pay by itself. */
-  isPatient: boolean
+  waitsForCustomer: boolean
 }
 
 /** Changes the price, or nothing if the card does not pay. In a trial that goes on, nothing is charged or credited. */
@@ -106,8 +106,8 @@ export function changePrice(desk: Desk, subscription: Subscription, change: Chan
   const price = desk.get('price', change.price)
   const isTrial = subscription.status === 'trialing'
   if (isTrial && !change.endsTrial) return void (item.price = price)
-  const refusal = refusalOf(desk.get('payment_method', subscription.default_payment_method), change.isAway)
-  if (refusal && !change.isPatient) {
+  const refusal = refusalOf(desk.get('payment_method', subscription.default_payment_method), change.isOffSession)
+  if (refusal && !change.waitsForCustomer) {
     const isAsking = refusal.error.code !== 'card_declined'
     throw isAsking ? cardFailure('subscription_payment_intent_requires_action', refusal.message) : refusal
   }
@@ -126,7 +126,7 @@ export function changePrice(desk: Desk, subscription: Subscription, change: Chan
     expires_at: desk.now + 23 * 3600, subscription_items: [changed],
     billing_cycle_anchor: startsAnew ? desk.now : subscription.billing_cycle_anchor,
   }
-  collect(desk, subscription, bill(desk, subscription, 'subscription_update', lines), change.isAway)
+  collect(desk, subscription, bill(desk, subscription, 'subscription_update', lines), change.isOffSession)
 }
 
 export function cancel(desk: Desk, subscription: Subscription): Subscription {

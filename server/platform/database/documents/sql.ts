@@ -1,6 +1,6 @@
 import { capitals, orderSteps, searchSteps, type Step } from '@/both/platform/collation'
 import { instant, readOrder } from '@/both/platform/order'
-import { marks, type Sought } from '@/both/platform/search'
+import { punctuation, type Search } from '@/both/platform/search'
 import { type Clause, clauses, Condition, type Range, type Selector } from '@/both/platform/selector'
 import type { Elements, Fields } from './fields'
 import { expectNoList } from './history'
@@ -70,14 +70,14 @@ export class SqlText {
       case 'range':
         return this.range(path, operand as Range, isRough)
       case 'search': {
-        const { text, words } = operand as Sought
+        const { text, words } = operand as Search
         return text ? this.every(words, path === 'name' ? 'name_folded' : foldedSql(textSql(path), path)) : 'true'
       }
     }
   }
 
   /** Each word has to occur in the text, in one of its forms. */
-  private every(words: Sought['words'], text: string, before = '', after = ''): string {
+  private every(words: Search['words'], text: string, before = '', after = ''): string {
     return words
       .map((forms) => forms.map((form) => `strpos(${text}, ${this.value(before + form + after)}) > 0`).join(' OR '))
       .map((any) => `(${any})`)
@@ -91,13 +91,13 @@ export class SqlText {
   }
 
   /** Sorts by name, but puts names closest to the search text first, like `distance` (`both/platform/search.ts`). */
-  nearestFirst(sought: Sought): string {
+  nearestFirst(search: Search): string {
     const name = "split_part(name_folded, E'\\n', 1)"
-    const spaced = [...marks].reduce((text, mark) => `replace(${text}, '${mark}', ' ')`, name)
+    const spaced = [...punctuation].reduce((text, mark) => `replace(${text}, '${mark}', ' ')`, name)
     // The subquery prepares each name once, and not for every word.
-    return `CASE WHEN starts_with(${name}, ${this.value(sought.text)}) THEN 0 ELSE (
-      SELECT CASE WHEN ${this.every(sought.words, 'spaced', ' ', ' ')} THEN 1
-        WHEN ${this.every(sought.words, 'spaced', ' ')} THEN 2 ELSE 3 END
+    return `CASE WHEN starts_with(${name}, ${this.value(search.text)}) THEN 0 ELSE (
+      SELECT CASE WHEN ${this.every(search.words, 'spaced', ' ', ' ')} THEN 1
+        WHEN ${this.every(search.words, 'spaced', ' ')} THEN 2 ELSE 3 END
       FROM (SELECT ' ' || ${spaced} || ' ' AS spaced OFFSET 0) AS own) END, ${orderSql('name')}`
   }
 

@@ -47,7 +47,7 @@ export interface Upload<K extends FileCollectionName = FileCollectionName> exten
 /** The id of a deleted file. No other file may take it, since its address is in mails. */
 type FormerFile = Document
 
-/** A part of long work that is still to be done, with its arguments (`owed.ts`). */
+/** A part of long work that is still to be done, with its arguments (`outbox.ts`). */
 interface Delivery extends Document {
   work?: string
   part?: object

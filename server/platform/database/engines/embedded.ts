@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { Turns } from '../../limits/turns'
-import { atWork, carriedOn, requesterOf, type Work } from '../../limits/work'
+import { atWork, requesterOf, resumeAfter, type Work } from '../../limits/work'
 import { blame } from '../../settings'
 import type { Database, Row, Where } from './database'
 import { DatabaseThread } from './thread'
@@ -80,8 +80,8 @@ function embeddedDatabase(thread: DatabaseThread): Database {
   })
 
   const query = <T extends Row>(sql: string, values?: unknown[]) =>
-    carriedOn((work) => inTurn(work, () => thread.query<T>(work, sql, values)))
-  const run = (script: string) => carriedOn((work) => inTurn(work, () => thread.run(work, script)))
+    resumeAfter((work) => inTurn(work, () => thread.query<T>(work, sql, values)))
+  const run = (script: string) => resumeAfter((work) => inTurn(work, () => thread.run(work, script)))
   const upkeep = new Upkeep({ query, run })
   thread.worked = (time) => upkeep.worked(time)
 
@@ -89,11 +89,11 @@ function embeddedDatabase(thread: DatabaseThread): Database {
     query,
     run,
     shared: false,
-    hold: () => carriedOn((work) => new Promise((resolve) => {
+    hold: () => resumeAfter((work) => new Promise((resolve) => {
       turns.join(requesterOf(work), () => {
         isHeld = work.isAwaited = true
         resolve({
-          query: (sql, values) => carriedOn((asking) => thread.query(asking, sql, values)),
+          query: (sql, values) => resumeAfter((asking) => thread.query(asking, sql, values)),
           release() {
             isHeld = work.isAwaited = false
             letNextAsk()

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { ofPerson } from '../../limits/concurrency'
-import { standOf } from '../../limits/turns'
-import { carriedOn, type Requester } from '../../limits/work'
+import { queueKeyOf } from '../../limits/turns'
+import { type Requester, resumeAfter } from '../../limits/work'
 import { KeyedSemaphore } from '../../semaphore'
 import { blame, SettingsError } from '../../settings'
 import { sharedCommits } from './commits'
@@ -33,7 +33,7 @@ const ownSettings = `SELECT set_config(name, 'lz4', false) FROM pg_settings
 function inShares(most: number) {
   const [persons, addresses] = [new KeyedSemaphore(most), new KeyedSemaphore(mostConnections / 2)]
   return <R>(requester: Requester, work: () => Promise<R>): Promise<R> =>
-    persons.run(standOf(requester), () => addresses.run(requester.address, work))
+    persons.run(queueKeyOf(requester), () => addresses.run(requester.address, work))
 }
 
 export async function openPostgres(connectionString: string, processName: string): Promise<Database> {
@@ -159,18 +159,18 @@ export async function openPostgres(connectionString: string, processName: string
 
   return {
     shared: true,
-    query: <T extends Row>(sql: string, values?: unknown[]) => carriedOn(({ requester }) => {
+    query: <T extends Row>(sql: string, values?: unknown[]) => resumeAfter(({ requester }) => {
       // Prepared statements are fast enough to share a connection.
       if (nameOf(sql)) return onSharedConnection((client) => queryOn(client)<T>(sql, values)).catch(failed)
       return requester ? reading(requester, () => queryOn(pool)<T>(sql, values)) : askAlone<T>(sql, values)
     }),
     run: async (script) => void (await askAlone(script)),
     async hold() {
-      const { query, release } = await carriedOn(({ requester }) =>
+      const { query, release } = await resumeAfter(({ requester }) =>
         (requester ? connectFor(requester) : connectForLong()))
-      return { query: (sql, values) => carriedOn(() => query(sql, values)), release }
+      return { query: (sql, values) => resumeAfter(() => query(sql, values)), release }
     },
-    write: (planned) => carriedOn(() => write(planned)),
+    write: (planned) => resumeAfter(() => write(planned)),
     listen,
     notify: async (channel, payloads) => {
       const sql = 'SELECT pg_notify($1, payload) FROM jsonb_array_elements_text($2::jsonb) AS payload'

@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads'
 import { heartbeats, newHeartbeat } from '../../limits/watchdog'
 import { atWork, during, requesterOf, tellWork, type Work } from '../../limits/work'
-import { said } from '../../report'
+import { messageOf } from '../../report'
 import { errorOf, readAnswer } from './answer'
 import type { Row } from './database'
 import { statementNames } from './statements'
@@ -103,7 +103,7 @@ export class DatabaseThread {
 }
 
 function hasStopped(error: unknown): never {
-  console.error('La base de datos se ha detenido:', said(error))
+  console.error('La base de datos se ha detenido:', messageOf(error))
   process.exit(1)
 }
 

@@ -1,7 +1,7 @@
 import { setImmediate as tick } from 'node:timers/promises'
 import { inGroups } from '../../groups'
-import { standing, standOf } from '../../limits/turns'
-import { atWork, carriedOn, goOn, requesterOf, type Work } from '../../limits/work'
+import { queueKeyOf, queueNumberOf } from '../../limits/turns'
+import { atWork, requesterOf, resume, resumeAfter, type Work } from '../../limits/work'
 import { isInTime } from '../documents/sql'
 import type { Database, Row } from './database'
 
@@ -25,7 +25,7 @@ const asked = new WeakMap<Database, Map<string, Question[]>[]>()
 export function readTogether<T extends Row>(database: Database, sql: string, values: unknown[]): Promise<T[]> {
   const queues = asked.get(database) ?? []
   asked.set(database, queues)
-  const bySql = (queues[standing(requesterOf(atWork()))] ??= new Map())
+  const bySql = (queues[queueNumberOf(requesterOf(atWork()))] ??= new Map())
   const questions = bySql.get(sql) ?? []
   if (!questions.length) {
     bySql.set(sql, questions)
@@ -34,7 +34,7 @@ export function readTogether<T extends Row>(database: Database, sql: string, val
       for (const some of inGroups(questions, mostAtOnce)) void ask(database, sql, some)
     })
   }
-  return carriedOn((work) => new Promise<Row[]>((answer) => questions.push({ values, work, answer }))) as Promise<T[]>
+  return resumeAfter((work) => new Promise<Row[]>((answer) => questions.push({ values, work, answer }))) as Promise<T[]>
 }
 
 /** Batches the queries for single documents on a database server. */
@@ -59,8 +59,8 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
   const [first, ...others] = questions
   if (!first) return
   const requester = requesterOf(first.work)
-  const isForOthers = others.some(({ work }) => standOf(requesterOf(work)) !== standOf(requester))
-  await goOn(isForOthers ? { ...first.work, requester: requester.forOthers() } : first.work)
+  const isForOthers = others.some(({ work }) => queueKeyOf(requesterOf(work)) !== queueKeyOf(requester))
+  await resume(isForOthers ? { ...first.work, requester: requester.forOthers() } : first.work)
   if (!others.length) return first.answer(database.query(sql, first.values))
   const given = JSON.stringify(questions.map(({ values }) => values))
   const found = await database.query<Found>(together(sql), [given]).catch(() => undefined)

@@ -5,7 +5,7 @@ import { methods } from '@/server/declarations'
 import type { Method } from '@/server/platform/declare'
 import { startLine } from '../../../line'
 import { unique } from '../../../server/support'
-import { button, press, takeAway } from '../../gestures'
+import { button, closeMessages, press } from '../../gestures'
 import { besideApp, lineFaults, openAs } from '../../support'
 import { type Editor, team } from './table'
 
@@ -131,6 +131,6 @@ async function save(field: Locator): Promise<void> {
 export async function readRefusal(page: Page): Promise<void> {
   await page.getByText(reason).first().waitFor()
   await page.getByText(salvaged).waitFor({ state: 'hidden' })
-  await takeAway(page, reason)
+  await closeMessages(page, reason)
   for (const name of ['OK', 'No, atras']) if (await button(page, name).isVisible()) await press(page, name)
 }

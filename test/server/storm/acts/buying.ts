@@ -4,7 +4,7 @@ import { sweep } from '../../payments/shop'
 import { testStripe } from '../../payments/stripe'
 import { longAgo } from '../../team'
 import { clientsOf, deed, type Doer, type StormArea } from '../act'
-import { told } from '../diary'
+import { describeEntry } from '../diary'
 
 /** Clients buy on two devices at once, and the payment service sends its events through the connection of one. */
 
@@ -77,7 +77,7 @@ export const area: StormArea = {
   },
 
   async end(_, __, server, entries) {
-    stripe.trouble()
+    stripe.setFaults()
     // The service repeats an event for days if nobody answers it.
     for (const event of stripe.events.all) await stripe.events.post(`${server.address}/api/stripe`, event)
     // Settles orders whose answer was lost.
@@ -87,7 +87,7 @@ export const area: StormArea = {
     const desk = stripe.platform.desk(account)
     const faults: string[] = []
     const refusals = entries.flatMap((entry) =>
-      (/^create(Invoice|Subscription)/.test(entry.deed.name) && typeof entry.outcome === 'object' ? told(entry) : []))
+      (/^create(Invoice|Subscription)/.test(entry.deed.name) && typeof entry.outcome === 'object' ? describeEntry(entry) : []))
     for (const { _id, state, invoice } of orders) {
       const charges = desk.books.ledger.filter((charge) => charge.invoice === invoice).length
       if (state === 'open') faults.push(`The order ${_id} waits`)

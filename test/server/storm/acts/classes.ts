@@ -154,7 +154,7 @@ function lastAnswer(entries: readonly Entry[], sessionId: string, clientId: stri
       : /^(archive|reactivate)Client$/.test(name) && args[0] === clientId))
   const isBooking = ({ deed }: Entry) => deed.name === 'addNewParticipantLiveSession'
   if (!named.some(isBooking)) return false
-  const latest = named.filter(({ toldAt }) => !named.some(({ at }) => at > toldAt!))
+  const latest = named.filter(({ answeredAt }) => !named.some(({ at }) => at > answeredAt!))
   const answers = new Set(latest.map((entry) => (entry.deed.name.endsWith('Client') ? undefined : isBooking(entry))))
   return answers.size === 1 ? [...answers][0] : undefined
 }

@@ -7,7 +7,7 @@ import type { Professional } from '@/collections/professionals'
 import { daysFromNow } from '@/server/demo/days'
 import { fileKey } from '@/server/platform/files/callers'
 import { sweepFiles } from '@/server/platform/files/sweep'
-import { luckOf } from '../../../luck'
+import { randomOf } from '../../../random'
 import { type Args, deed, type Doer, type Person, place, type Stored, type StormArea } from '../act'
 import type { Device } from '../device'
 
@@ -23,7 +23,7 @@ const whereTaken = chunk('tEXt', Buffer.from('40.4168, -3.7038'))
 
 /** Returns random bytes, of a random length, which are always the same for one name. */
 const noise = (name: string) =>
-  createHash('shake256', { outputLength: Math.ceil(300_000 * luckOf(name)()) }).update(name).digest()
+  createHash('shake256', { outputLength: Math.ceil(300_000 * randomOf(name)()) }).update(name).digest()
 
 /** The content of a file by its name, as it is sent and as others get it. */
 const contents: Record<FileCollectionName, (name: string) => { sent: Buffer; kept: Buffer }> = {

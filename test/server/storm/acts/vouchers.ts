@@ -2,7 +2,7 @@ import type { SessionVoucher } from '@/collections/clients'
 import { daysFromNow } from '@/server/demo/days'
 import { mailsTo } from '../../../mails'
 import { deed, place, type Read, type StormArea } from '../act'
-import { told } from '../diary'
+import { describeEntry } from '../diary'
 
 /** Vouchers for sessions that were paid in advance. Several trainers redeem the last session at the same moment. */
 
@@ -70,6 +70,6 @@ export const area: StormArea = {
     // A receipt is missing if the server has died before it was stored. Copies with the same id are shown as one.
     const idsOf = (mark: string) => new Set(receipts.flatMap(({ id, body }) => (body.includes(mark) ? id : [])))
     const amiss = entries.filter(({ mark, outcome }) => idsOf(mark).size > Number(outcome === 'confirmed'))
-    if (amiss.length) throw new Error(`Receipts for nothing, or written twice:\n${amiss.map(told).join('\n')}`)
+    if (amiss.length) throw new Error(`Receipts for nothing, or written twice:\n${amiss.map(describeEntry).join('\n')}`)
   },
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Database } from '@/server/platform/database/engines/database'
 import { Limits } from '@/server/platform/limits/limits'
-import { hasStoodStill, recallStandstills } from '@/server/platform/limits/watchdog'
+import { hasHung, loadHangs } from '@/server/platform/limits/watchdog'
 
 const later = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000)
 
@@ -27,11 +27,11 @@ it('A request that has hung a server is refused by all servers for a day, even a
   async function start(): Promise<void> {
     const limits = new Limits(1)
     await limits.share(database, `${processes.push(limits)}`)
-    await recallStandstills(folder, limits)
+    await loadHangs(folder, limits)
     vi.advanceTimersByTime(100)
     later(1)
   }
-  const refusing = (name: string) => processes.map((limits) => hasStoodStill(limits, '203.0.113.7', name))
+  const refusing = (name: string) => processes.map((limits) => hasHung(limits, '203.0.113.7', name))
 
   await start()
   writeFileSync(join(folder, 'standstills'), `${Date.now()} search 203.0.113.7 \n`)

@@ -19,7 +19,7 @@ const shades = 256
  * Returns the logo in these two colours, as a PNG. It fills the square, since phones cut the corners themselves.
  * Anybody can request any number of pictures, so all share their pixels, and only the palette is new.
  */
-export function drawSign(ground: string, ink: string): Buffer {
+export function drawAppIcon(ground: string, ink: string): Buffer {
   const [from, to] = [ground, ink].map((colour) => Buffer.from(colour.slice(1), 'hex')) as [Buffer, Buffer]
   const palette = Array.from({ length: shades }, (_, shade) =>
     [...from].map((channel, index) => Math.round(channel + (to[index]! - channel) * shade / (shades - 1))))

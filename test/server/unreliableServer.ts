@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Database, DatabaseLost, NoConnection } from '@/server/platform/database/engines/database'
-import { carriedOn } from '@/server/platform/limits/work'
-import { luckOf } from '../luck'
+import { resumeAfter } from '@/server/platform/limits/work'
+import { randomOf } from '../random'
 import { testServer } from './support'
 
 const chance = 1 / 120
@@ -13,15 +13,15 @@ const isOfCall = (sql: string) => sql.includes('INTO calls')
  * Starts a server whose database sometimes fails when a call is stored: it pauses, cannot be reached, has no space, or
  * loses the answer to a commit. People do not notice it, since their pages repeat the call.
  */
-export async function roughServer() {
+export async function unreliableServer() {
   const server = await testServer()
   const { services } = server
   const { hold, write, shared } = services.database
-  const luck = luckOf('database')
+  const luck = randomOf('database')
   const happens = () => luck() < chance
 
   async function roughly<R>(commit: () => Promise<R>): Promise<R> {
-    if (happens()) await carriedOn(() => pause(300))
+    if (happens()) await resumeAfter(() => pause(300))
     if (happens()) throw new NoConnection()
     if (happens()) throw Object.assign(new Error('No space left on device'), { code: '53100' })
     const isLost = happens()

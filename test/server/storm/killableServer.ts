@@ -5,10 +5,10 @@ import { patience } from '@/server/platform/database/engines/silence'
 import { readSettings } from '@/server/platform/settings'
 import { startServer } from '@/server/server'
 import { setClock } from '../../clock'
-import { luckOf } from '../../luck'
+import { randomOf } from '../../random'
 
 /** Sets the clock wrong by up to five minutes: servers and the database never have exactly the same time. */
-const luckOfClock = luckOf(`clock ${process.env.SERVER_NUMBER}`)
+const luckOfClock = randomOf(`clock ${process.env.SERVER_NUMBER}`)
 const mostMinutes = 5
 setClock(Array.from({ length: 100 }, () => Math.round((2 * luckOfClock() - 1) * mostMinutes * 60_000)))
 
@@ -44,7 +44,7 @@ async function failDatabase(): Promise<void> {
 }
 
 async function work(): Promise<void> {
-  const luck = luckOf('jobs')
+  const luck = randomOf('jobs')
   for (const all = Object.values(jobs); ; await pause(500 * luck())) {
     // A job that fails is repeated at its next turn.
     await all[Math.floor(luck() * all.length)]!.run(services, new Date(), new Date()).catch(() => {})
@@ -52,4 +52,4 @@ async function work(): Promise<void> {
 }
 void work()
 
-for (const luck = luckOf(`database ${process.env.SERVER_NUMBER}`); ; await failDatabase()) await pause(1500 * luck())
+for (const luck = randomOf(`database ${process.env.SERVER_NUMBER}`); ; await failDatabase()) await pause(1500 * luck())

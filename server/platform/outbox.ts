@@ -27,7 +27,7 @@ export const messagesToMany = 'messagesToMany'
  * Declares such work. Each part runs in a transaction of its own, so documents may have changed since the call. With
  * `asksOutside`, the parts run after the answer, since another service may be away.
  */
-export function owed<Part extends object>(name: string, run: Work<Part>, { asksOutside = false } = {}) {
+export function outboxWork<Part extends object>(name: string, run: Work<Part>, { asksOutside = false } = {}) {
   works.set(name, run)
   return async (context: TransactionContext, parts: readonly Part[]): Promise<void> => {
     const [only, ...more] = parts

@@ -1,11 +1,11 @@
 import { type Request, tooMany } from '@/server/demo/payments/standIn/api'
-import type { Trouble } from '@/server/demo/payments/standIn/standIn'
+import type { Fault } from '@/server/demo/payments/standIn/standIn'
 
 /** A random fault of the payment service: how often in a thousand requests, in which of them, and what happens. */
-type Manner = [often: number, asked: RegExp, trouble: Trouble]
+type FaultRule = [often: number, asked: RegExp, fault: Fault]
 
 /** Faults that nobody notices: the service's package retries, and the card page waits while an order is pending. */
-const madeGood: Manner[] = [
+const hiddenFaults: FaultRule[] = [
   [10, /./, { when: 'before', how: 'cuts' }],
   [20, /./, { when: 'after', how: 'cuts' }],
   [20, / order /, { when: 'late', how: 'cuts' }],
@@ -19,7 +19,7 @@ const madeGood: Manner[] = [
 const withoutMinute = /^(?!.* (change|after) )/
 
 /** Faults after which people are told to try again. */
-const told: Manner[] = [
+const reportedFaults: FaultRule[] = [
   [10, /^POST/, { when: 'late', how: 'cuts' }],
   [10, /./, { when: 'before', how: tooMany }],
   [10, withoutMinute, { when: 'before', how: 'fails' }],
@@ -27,18 +27,18 @@ const told: Manner[] = [
 ]
 
 /**
- * Returns a rule with random faults for `trouble` of the stand-in. They hit only requests of our server, since the
+ * Returns a rule with random faults for `setFaults` of the stand-in. They hit only requests of our server, since the
  * script on the card pages is the service's own, and each request only once.
  */
-export function badManners(luck: () => number, isDiscreet = false) {
-  const manners = isDiscreet ? madeGood : [...madeGood, ...told]
+export function randomFaults(luck: () => number, isDiscreet = false) {
+  const rules = isDiscreet ? hiddenFaults : [...hiddenFaults, ...reportedFaults]
   const suffered = new Set<string>()
-  return ({ name, headers }: Request): Trouble | undefined => {
+  return ({ name, headers }: Request): Fault | undefined => {
     const asked = `${name} ${String(headers['idempotency-key'])}`
     let cast = luck() * 1000
-    const [, which, trouble] = manners.find(([often]) => (cast -= often) < 0) ?? []
+    const [, which, fault] = rules.find(([often]) => (cast -= often) < 0) ?? []
     if (!headers['stripe-version'] || !which?.test(asked) || suffered.has(asked)) return undefined
     suffered.add(asked)
-    return trouble
+    return fault
   }
 }
