@@ -55,7 +55,7 @@ function partners(): string[] {
   return [...new Set([...talking, ...Professionals.find().map(({ _id }) => _id)])].slice(0, most.partners)
 }
 
-/** The addresses of the pictures to store, up to the limit: people, the coming week's exercises, and then recipes. */
+/** Returns the pictures to store, up to the limit: people, the coming week's exercises, and then recipes. */
 function pictures(): string[] {
   const people = Professionals.find().flatMap(({ personalData: { images } }) => [images?.profileId, images?.logoId])
   const ofRecipes = Recipes.find().flatMap(({ images }) => (images || []).slice(0, 1))
@@ -70,7 +70,7 @@ const addressesOf = (ids: (string | undefined)[]): string[] =>
 // A new workout may arrive while the page is open.
 watch(() => addressesOf(ofExercises()).join(), () => keepPictures(addressesOf(ofExercises())))
 
-/** The small pictures that her gallery shows, the newest first. */
+/** Returns the small pictures that her gallery shows, the newest first. */
 const progressPhotos = (): string[] =>
   (ownClient.value?.evolution?.photos ?? [])
     .flatMap((set) => views.flatMap(({ view }) => Images.small(set[view]) ?? []))

@@ -14,7 +14,7 @@ export function announce(text = ''): void {
   timer = setTimeout(() => (announced.value = []), 5000)
 }
 
-/** Tells screen readers that something takes longer than a second. What is quicker is told by its result. */
+/** Tells screen readers that something takes longer than a second. If it is quicker, they only read its result. */
 export const announceWhile = (isUnderWay: () => boolean | undefined, text: string) =>
   watch(isUnderWay, (isWaiting, _, onCleanup) => {
     if (!isWaiting) return

@@ -27,7 +27,7 @@ type Test<T> = (document: T) => boolean
  */
 export class Cached<T extends Document> {
   private readonly documents = shallowReactive(new Map<string, T>())
-  /** What each feed (one query of a subscription) has sent of a document, the newest last. */
+  /** The parts of each document, by the feed (one query of a subscription) that has sent them, the newest last. */
   private readonly parts = new Map<string, Map<string, T>>()
   /** The optimistic changes of pending calls, by document and call: its new state, or `undefined` if it was removed. */
   private optimistic = new Map<string, Map<object, T | undefined>>()
@@ -36,7 +36,7 @@ export class Cached<T extends Document> {
     return id === undefined ? undefined : this.documents.get(id)
   }
 
-  /** The document if all of its fields have arrived: lists leave out long ones. */
+  /** Returns the document if all of its fields have arrived: lists leave out long ones. */
   whole<Whole extends T>(id: string | undefined, isWhole: (document: T) => document is Whole): Whole | undefined {
     const document = this.get(id)
     return document && isWhole(document) ? document : undefined
@@ -67,12 +67,12 @@ export class Cached<T extends Document> {
     this.refresh(document._id)
   }
 
-  /** What this feed has sent of a document. */
+  /** Returns the part of a document that this feed has sent. */
   partOf(feed: string, id: string): T | undefined {
     return this.parts.get(id)?.get(feed)
   }
 
-  /** Applies edits to what this feed has sent, and not to the union or to an optimistic state. */
+  /** Applies edits to the part that this feed has sent, and not to the union or to an optimistic state. */
   edit(feed: string, id: string, edits: Edit[]): void {
     const part = this.parts.get(id)?.get(feed)
     if (part) this.set(feed, applyEdits(part, edits))
@@ -100,7 +100,7 @@ export class Cached<T extends Document> {
     }
   }
 
-  /** The documents as the server has sent them, without optimistic changes. */
+  /** Returns the documents as the server has sent them, without optimistic changes. */
   stored(): Map<string, T> {
     return new Map([...this.parts.keys()].map((id) => [id, this.union(id)!]))
   }
@@ -138,7 +138,7 @@ interface Reapplied {
   run(db: Store): Promise<unknown>
 }
 
-/** One collection while pending calls are replayed. */
+/** A collection while pending calls are replayed. */
 interface View {
   documents: Map<string, Document>
   forms: Map<string, Map<object, Document | undefined>>
@@ -158,13 +158,13 @@ export class Cache {
   /** Called when a subscription has received a change. */
   onChange?: (subscription: number) => void
 
-  /** The present content of a subscription. */
+  /** Returns the present content of a subscription. */
   contentOf(subscription: number): Sets {
     return (this.feeds.get(subscription) ?? []).map(({ collection, ids }, index) =>
       [collection, [...ids].flatMap((id) => this.stored(collection).partOf(`${subscription}/${index}`, id) ?? [])])
   }
 
-  /** Replaces the content of a subscription. `isEarlier` marks what comes from the device, and not from the server. */
+  /** Replaces the content of a subscription. `isEarlier` marks content from the device, and not from the server. */
   replace(subscription: number, sets: Sets, { isEarlier = false } = {}): void {
     const previous = this.feeds.get(subscription) ?? []
     const feeds = sets.map(([collection, documents]) => ({ collection, ids: new Set(documents.map(({ _id }) => _id)) }))
@@ -231,12 +231,12 @@ export class Cache {
       }
       await run(new Proxy({} as Store, { get: (_, name) => stored(name as CollectionName) })).catch(() => {})
     }
-    // Outdated if a call has begun or ended meanwhile: `applyAgain` then replays them once more.
+    // Outdated if a call has begun or ended meanwhile: `applyAgain` then replays all calls again.
     if (!isCurrent()) return
     for (const [name, collection] of this.collections) collection.reapply(views.get(name)?.forms ?? new Map())
   }
 
-  /** The cache as the mutation of one call sees it. Its writes show at once, until `end` removes them. */
+  /** Returns the cache as the mutation of one call sees it. Its writes show at once, until `end` removes them. */
   optimistic(newId: () => string): { handle: object; db: Store; end(): void } {
     const call = {}
     const stored = <K extends CollectionName>(name: K): Stored<Documents[K]> => {

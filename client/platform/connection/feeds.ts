@@ -19,13 +19,13 @@ const keptPublications = new Set<string>([
 
 interface Feed {
   sets: Sets
-  /** When it was last stored, which happens whenever it is opened with a connection. */
+  /** The time at which the content was last stored, as happens whenever it is opened with a connection. */
   at: number
 }
 
 const month = 30 * 86_400_000
 
-/** The time from which a list begins. The key leaves it out, since the same list has another one tomorrow. */
+/** True for an instant, such as the beginning of a list. Keys leave it out, since tomorrow the list has another one. */
 const isInstant = (value: unknown) => typeof value === 'string' && /^\d{4}-\d\d-\d\dT[\d:.]+Z$/.test(value)
 
 /** True for lists, such as the ids of this week's events. They differ tomorrow, so their documents are not stored. */

@@ -6,8 +6,8 @@ import { type Login, ServerConnection } from './serverConnection'
 
 /**
  * Ends logins on the server after a sign-out. The page itself signs out at once, with or without a connection. The
- * server hears of it on a separate connection, perhaps from a later page. Calls that are still to be sent go first: on
- * a shared device nobody else may send them, and their owner may never come back.
+ * server is notified on a separate connection, perhaps by a later page. Calls that are still to be sent go first: on a
+ * shared device nobody else may send them, and their owner may never come back.
  */
 
 const key = 'korvana-left-logins'
@@ -19,7 +19,7 @@ interface Ended {
 }
 type Left = Login | Ended
 
-/** Without storage they are lost with the page, which then has to end them itself. */
+/** Returns the stored logins. Without storage they are lost with the page, which then has to end them itself. */
 const leftLogins = (): Left[] =>
   withStorage((storage) => JSON.parse(storage.getItem(key) ?? '[]') as Left[]) ?? []
 

@@ -55,7 +55,7 @@ export const newCall = (name: string, args: readonly unknown[]) => ({
 })
 
 let latest = 0
-/** A different time for each call, since stored calls are sent in the order of these times. */
+/** Returns a different time for each call, since stored calls are sent in the order of these times. */
 const nextMoment = () => (latest = Math.max(Date.now(), latest + 1))
 
 export const isUnderWay = (seed: string): boolean => [...pending].some((call) => call.seed === seed)
@@ -100,7 +100,7 @@ export async function applyAgain(): Promise<void> {
   const isLatest = () => own === rounds
   const page = [...pending].at(-1)?.page
   await page?.cache.reapply([...pending].flatMap(reapplied), () => isLatest() && before === changes)
-  // Of several rounds at the same time, only the latest starts another one.
+  // Only the latest of several simultaneous rounds starts another one.
   if (isLatest() && before !== changes) await applyAgain()
 }
 
@@ -130,7 +130,7 @@ function applyAtOnce({ cache, login }: Page, { name, args, seed, at }: Carried) 
   return { handle, end }
 }
 
-/** The caller as the server will see them, built from the cache. */
+/** Returns the caller as the server will see them, built from the cache. */
 function ownCaller(cache: Cache, accountId: string | undefined): Trainer | Trainee | undefined {
   const account = cache.collection('accounts').get(accountId)
   if (!account) return undefined

@@ -17,11 +17,11 @@ export interface KeptCall {
   accountId: string
   /** When the person made the call. Calls are sent in this order. */
   at: number
-  /** When it was first sent. From then on the server remembers it for `keptDays`. An unsent call may wait longer. */
+  /** The time of the first try. The server then remembers the call for `keptDays`. An unsent call may wait longer. */
   sentAt?: number
-  /** How many pages have sent it. */
+  /** The number of pages that have sent the call. */
   pages?: number
-  /** The tab in which it was made (`tabs.ts`). */
+  /** The tab in which the call was made (`tabs.ts`). */
   tab?: string
   /**
    * The form to which the content returns if the call is refused after its screen has gone on. Without a form, only the
@@ -42,7 +42,7 @@ export interface Origin extends Omit<KeptDraft, 'at' | 'refusal'> {
 let current: { from?: KeptCall['from']; taken?(seed: string): void } = {}
 
 /**
- * Tells all calls that `act` makes synchronously where their content comes from. `taken` is called with the seed of
+ * Marks all calls that `act` makes synchronously with the origin of their content. `taken` is called with the seed of
  * such a call, which then stores the content itself.
  */
 export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: (seed: string) => void): T {
@@ -55,7 +55,7 @@ export function sentFrom<T>(from: KeptCall['from'], act: () => T, taken?: (seed:
   }
 }
 
-/** The origin for a call that is stored in the same tick. */
+/** Returns the origin for a call that is stored in the same tick. */
 export function currentOrigin(seed: string): KeptCall['from'] {
   const { from, taken } = current
   if (taken) queueMicrotask(() => taken(seed))
@@ -82,7 +82,7 @@ export const waitingText = computed(() =>
 
 export const countLate = (call: KeptCall): void => void late.set(call.seed, call)
 
-/** The call that was sent last, which a message of success is about. */
+/** The call that was sent last. Messages of success are about this one. */
 let latest: KeptCall | undefined
 
 /** True if the latest call, or a photo that it names, has not reached the server. Earlier calls are sent before it. */
@@ -91,13 +91,13 @@ export function isLatestWaiting(): boolean {
   return late.size > 0 || [...waitingFiles].some((id) => named.includes(id))
 }
 
-/** The entry in `meanings` for the last waiting call about a document, by the method's name. */
+/** Returns the entry in `meanings` for the last waiting call about a document, by the method's name. */
 export function lastWaiting<Meaning>(id: string, meanings: Record<string, Meaning>): Meaning | undefined {
   const last = [...late.values()].findLast(({ name, args }) => name in meanings && args[0] === id)
   return last && meanings[last.name]
 }
 
-/** The contents that a draft has sent and the server has not accepted yet. */
+/** Returns the contents that a draft has sent and the server has not accepted yet. */
 export const waitingFrom = (draft: string): Origin[] =>
   [...late.values()].flatMap(({ from }) => (from && 'draft' in from && from.draft === draft ? from : []))
 
@@ -138,7 +138,7 @@ function without(lost: ReadonlySet<unknown>, value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, without(lost, field)]))
 }
 
-/** An account's stored calls. Another tab may be sending some of them, which does no harm: they are idempotent. */
+/** Returns an account's stored calls. Another tab may send some too, which does no harm: they are idempotent. */
 export async function leftCalls(accountId: string): Promise<KeptCall[]> {
   const calls = [...(await kept<KeptCall>('calls')).values()]
   return calls.filter((call) => call.accountId === accountId).toSorted((one, other) => one.at - other.at)

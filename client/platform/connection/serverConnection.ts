@@ -34,7 +34,7 @@ export interface Login {
 interface Options {
   open(): Socket
   cache: Cache
-  /** The login that each new connection resumes. */
+  /** Returns the login that each new connection resumes. */
   login(): Login | undefined
   /** Called when the server says that the login has ended. */
   loginEnded(): void
@@ -53,21 +53,21 @@ interface Call {
   refuse(error: CallError): void
   /** True while the server owes the answer. */
   isOut?: boolean
-  /** When it was first sent, by this page or an earlier one. */
+  /** The time of the first try, by this page or an earlier one. */
   sentAt?: number
   /** The account that was signed in at the last try. The server recognises a repeated call only from the same one. */
   accountId?: string
-  /** How often the connection was lost before the answer, and how often the call was refused temporarily. */
+  /** The number of connections lost before the answer, and of temporary refusals. */
   losses: number
   refusals: number
   /** The timer of the next try. */
   pause?: ReturnType<typeof setTimeout>
 }
 
-/** What the connection knows of a call that is stored on the device. */
+/** A call that is stored on the device, as far as the connection needs to know it. */
 interface Kept {
   accountId: string
-  /** When an earlier page first sent it. */
+  /** The time of the first try, if an earlier page has made it. */
   sentAt?: number
   /** True for a call of an earlier page. Nobody waits for its answer here, so it is tried without end. */
   isLeft: boolean
@@ -117,7 +117,7 @@ const longestWait = 10_000
 const longestPause = 30_000
 const pingAfter = 20_000
 const answerTimeout = 8_000
-/** For a connection that is probably dead, and before the first ping while a call waits for its answer. */
+/** Milliseconds to wait if the connection is probably dead, and before the first ping while a call is pending. */
 const shortTimeout = 2_000
 /** Bytes per millisecond on a bad connection, where a ping has to wait for what was sent before it. */
 const slowest = 10

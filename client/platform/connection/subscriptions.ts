@@ -13,7 +13,7 @@ interface Answers {
   /** True once there are documents to show, perhaps from an earlier visit. */
   ready: Readonly<Ref<boolean>>
   /**
-   * True once the documents come from the server. Wait for this before you conclude that something is gone, fill a
+   * True once the documents come from the server. Wait for this before you conclude that something was deleted, fill a
    * form, mark as read or navigate.
    */
   isCurrent: Readonly<Ref<boolean>>
@@ -21,7 +21,7 @@ interface Answers {
 
 interface Shared extends Answers {
   isCurrent: Ref<boolean>
-  /** Why the server has refused the subscription, if it has. */
+  /** The reason why the server has refused the subscription, if it has. */
   refusal: Ref<string>
   users: number
   close(): void
@@ -38,7 +38,7 @@ const shared = shallowReactive(new Map<string, Shared>())
  */
 const linger = navigator.webdriver ? 0 : 3000
 
-/** Why a loading screen will not open: all that is still awaited was refused. Screens that have loaded ignore it. */
+/** The reason why a loading screen will not open, if all that it awaits was refused. Loaded screens ignore it. */
 export const refusal = computed(() => {
   const awaited = [...shared.values()].filter(({ isCurrent }) => !isCurrent.value)
   return awaited.every((each) => each.refusal.value) ? awaited[0]?.refusal.value : undefined

@@ -94,8 +94,8 @@ const write = (place: Place, act: (store: IDBObjectStore) => IDBRequest) =>
   transactAndCommit(place, 'readwrite', (store) => [act(store)])
 
 /**
- * The key of an entry in `localStorage`, which stands in for the database. Phones close the database of a page that was
- * asleep, some of them until a reload. `localStorage` reaches the disk more slowly, and holds no files.
+ * Returns the key of an entry in `localStorage`, which stands in for the database. Phones close the database of a page
+ * that was asleep, some of them until a reload. `localStorage` reaches the disk more slowly, and holds no files.
  */
 const fallbackKey = (place: Place, key: string) => `${place}/${key}`
 const withoutFallback: readonly Place[] = ['feeds', 'files']

@@ -4,7 +4,7 @@ import type { DialogId } from './dialogIds'
 import { settleFocus } from './focus'
 import { addLayer } from './layers'
 
-/** What this module needs of an `AppDialog`. */
+/** The part of an `AppDialog` that this module uses. */
 interface Dialog {
   id: DialogId
   /** Returns `true` if the dialog has no unsaved changes, or else asks about them. */

@@ -8,7 +8,7 @@ interface RemovalTexts {
   title?: string
 }
 
-/** Asks, removes, and shows a message. Returns whether it was removed, without waiting until the message has closed. */
+/** Deletes something after a confirmation. Returns true if it was deleted, without waiting for the message to close. */
 export async function confirmRemoval(remove: () => Promise<unknown>, texts: RemovalTexts): Promise<boolean> {
   const { warning, done, title = '¡Eliminado!' } = texts
   const isRemoved = await confirmWhile({ text: warning, confirmText: 'Si, eliminar', danger: true }, remove)

@@ -2,8 +2,8 @@ import type { ShallowRef } from 'vue'
 import { tabStops } from './focus'
 
 /**
- * The common behaviour of dialogs and alerts: a press outside the content closes them, and the focus is trapped inside.
- * `beside` is for the element that covers the page, `first` and `last` for a `span` at either end of it.
+ * Gives dialogs and alerts their common behaviour: a press outside the content closes them, and the focus is trapped
+ * inside. `beside` is for the element that covers the page, `first` and `last` for a `span` at either end of it.
  */
 export function useSurface(content: Readonly<ShallowRef<HTMLElement | null>>, dismiss: () => void) {
   const stops = () => (content.value ? tabStops(content.value) : [])

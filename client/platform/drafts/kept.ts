@@ -19,7 +19,7 @@ export interface KeptDraft {
   /** The draft's name in questions, such as "este plan". */
   what?: string
   at: number
-  /** Why the server refused the draft, if it was sent. */
+  /** The reason why the server refused the draft, if it was sent. */
   refusal?: string
   /** The seed of the call that sent the draft. A form that was opened after that call has it as its `version`. */
   seed?: string
@@ -30,7 +30,7 @@ export const keptFor = keptDays * 24 * 3_600_000
 /** Reactive, since the agenda shows which workouts have been started. */
 const drafts = shallowReactive(new Map<string, KeptDraft>())
 
-/** Tells the browser's other tabs of each change to a draft. */
+/** The channel that tells the browser's other tabs of each change to a draft. */
 const otherTabs = channelTo('drafts')
 otherTabs?.addEventListener('message', ({ data }: MessageEvent<[key: string, draft?: KeptDraft]>) => note(...data))
 
@@ -69,10 +69,10 @@ export const keptDraft = (key: string): KeptDraft | undefined => drafts.get(key)
 /** Keys of the drafts that are being sent. */
 export const beingSent = new Set<string>()
 
-/** The key under which a refused draft waits while its form has another one. */
+/** Returns the key under which a refused draft waits while its form has another one. */
 const behind = (key: string, seed = '') => `${key}+${seed}`
 
-/** The draft that a form opens with: its own, or else the first that waits behind it. */
+/** Returns the draft that a form opens with: its own, or else the first that waits behind it. */
 export function nextDraft(key: string): KeptDraft | undefined {
   const [place, next] = [...drafts].find(([each]) => each.startsWith(behind(key))) ?? []
   if (place && next && !drafts.has(key)) {
@@ -82,7 +82,7 @@ export function nextDraft(key: string): KeptDraft | undefined {
   return keptDraft(key)
 }
 
-/** All drafts of an account on this device, also from other tabs and earlier visits. */
+/** Returns all drafts of an account on this device, also from other tabs and earlier visits. */
 export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
 

@@ -17,7 +17,7 @@ export const mayReplace = (begun: object, written: object, now: object, photos?:
 /** Fields that no person writes, in records that are edited as a whole. */
 const marks = ['updatedAt', 'version']
 
-/** The texts that would be overwritten, shown in the question. */
+/** Returns the texts that would be overwritten, for the question. */
 function textsSince(begun: object, written: object, now: object, photos: string[] = []): string[] {
   return Object.entries(now).flatMap(([field, is]: [string, unknown]) => {
     if (marks.includes(field) || photos.includes(field)) return []

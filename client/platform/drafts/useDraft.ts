@@ -24,7 +24,7 @@ export interface Draft<Value extends object> extends Unsaved {
   readonly madeId: string | undefined
   /** True for a draft of an earlier visit. `AppForm` says so, and offers to start again. */
   readonly isRestored: boolean
-  /** Why the server refused the draft, if it did so after the screen or the page had gone on. */
+  /** The reason why the server refused the draft, if it did so after the screen or the page had gone on. */
   readonly refusal: string | undefined
   isGone(): boolean
   /** Resets the form, and deletes the draft on the device. */
@@ -66,11 +66,11 @@ interface Options<Value> {
   /** The kind of refusal that makes the content obsolete, as when a form was answered elsewhere: it is not restored. */
   settledBy?: RefusalKind
   /**
-   * For records that others change too, and whose changed fields alone are sent: updates the untouched fields of
-   * `value` when the record changes from `before` to `now`. Mostly `mergeRecord`. May return a new `begun`.
+   * Updates the untouched fields of `value` when the record changes from `before` to `now`. Mostly `mergeRecord`. For
+   * records that others change too, and whose changed fields alone are sent. May return a new `begun`.
    */
   follow?(value: Value, before: Value, now: Value): Value | void
-  /** The part of the value that a person enters, if it holds more, such as what the screen chooses by itself. */
+  /** Returns the part of the value that a person enters, if the screen chooses other parts by itself. */
   entered?(value: Value): unknown
   /** Fields with ids of photos, which are no texts for the question about overwriting. */
   photos?: (keyof Value & string)[]
@@ -78,8 +78,8 @@ interface Options<Value> {
 
 interface OfRecord<Stored> {
   /**
-   * The record in the page's cache, with which `initial` fills the fields. Missing for a new one. If it is deleted
-   * elsewhere, the person is told at once, and the editor closes unless there are changes to keep.
+   * Returns the record in the page's cache, with which `initial` fills the fields, or `undefined` for a new one. If it
+   * is deleted elsewhere, the person is told at once, and the editor closes unless there are changes to keep.
    */
   record(): Stored | undefined
   /** Pass `versionOf` if the record is saved as a whole. The form then asks before it overwrites newer changes. */
@@ -111,7 +111,7 @@ export function useDraft<Stored, Value extends object>(
   const keyOfNew = typeof purpose === 'string' ? key : keyOf([purpose[0], undefined])
   /** The record, or its last state once it was deleted: otherwise the fields would go empty. */
   const latest = computed<Stored | undefined>((last) => record?.() ?? last)
-  /** The initial values, with the changes of calls that still wait: a correction starts from the text that was sent. */
+  /** Returns the initial values, with the changes of pending calls: a correction starts from the text that was sent. */
   const initialNow = () => {
     const sent = latest.value === undefined ? [] : waitingFrom(key)
     return sent.reduce((now, { begun, value }) => withSent(now, begun, value) as Value, plain(initial(latest.value)))

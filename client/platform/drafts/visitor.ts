@@ -5,8 +5,8 @@ import { withTabStorage } from '../device/storage'
 const mark = 'visitor/'
 
 /**
- * The draft of a visitor without an account. It is stored for one tab only, and deleted at the next login, because the
- * device may be shared. Passwords are never stored.
+ * Returns the draft of a visitor without an account. It is stored for one tab only, and deleted at the next login,
+ * because the device may be shared. Passwords are never stored.
  */
 export function visitorDraft<Value extends { password?: string }>(purpose: string, initial: Value): Ref<Value> {
   const text = withTabStorage((storage) => storage.getItem(mark + purpose))

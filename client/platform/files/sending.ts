@@ -117,8 +117,8 @@ async function deliver(
 }
 
 /**
- * Retries until the photo has arrived or was refused itself. Other errors pass, such as those of a server in trouble,
- * or of another tab's key in the browser.
+ * Retries until the photo has arrived or was refused itself. Other errors are temporary, such as those of a server in
+ * trouble, or of another tab's key in the browser.
  */
 async function sendAsOwner(id: string, file: File, accountId: string, onProgress?: OnProgress): Promise<void> {
   let isTold = false

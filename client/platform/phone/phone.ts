@@ -1,4 +1,4 @@
-/** What the phone app adds to the page inside it. */
+/** The functions that the phone app adds to the page inside it. */
 export interface Phone {
   /** Calls `heard` whenever the app comes back to the foreground. */
   onResume(heard: () => void): void

@@ -25,6 +25,6 @@ export function choose(isAgreed: boolean): void {
   document.cookie = `${name}=${isAgreed ? 'yes' : 'no'}; Path=/; Max-Age=${threeMonths}; SameSite=Lax`
   isAsking.value = false
   if (isAgreed) for (const load of waiting.splice(0)) load()
-  // What has been loaded can only be removed by a reload.
+  // A script that has been loaded can only be removed by a reload.
   else if (wasAgreed) location.reload()
 }

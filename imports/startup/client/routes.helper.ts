@@ -1,6 +1,6 @@
 import type { TemplateName } from '@/client/platform/templates'
 
-/** What a route renders: a layout, the screen in its region `content`, and the screen's dialogs in `bodyContent`. */
+/** The templates of a route: a layout, the screen in its region `content`, and its dialogs in `bodyContent`. */
 export interface Drawn {
   layout: Layout
   content: Screen

@@ -1,4 +1,4 @@
-/** One step of a form that asks for a few things at a time. */
+/** A step of a form that asks for a few things at a time. */
 export interface FormStep<Field extends string = string> {
   /** The step's name in the address. The first step is not named there. */
   id: string

@@ -2,9 +2,9 @@ import { changesOf, isSame } from '@/both/platform/edits'
 import { isRecord } from '@/both/platform/selector'
 
 /**
- * A three-way merge of a record into a form whose fields are saved together. Fields that were not edited take over the
- * record's changes, or saving would undo them. Nested records are merged field by field. Returns the values with which
- * the form is compared from now on: for a field that was changed on both sides, still the one before.
+ * Merges a record into a form whose fields are saved together (a three-way merge). Fields that were not edited take
+ * over the record's changes, or saving would undo them. Nested records are merged field by field. Returns the values
+ * with which the form is compared from now on: for a field that was changed on both sides, still the one before.
  */
 export function mergeRecord<Fields extends object>(
   copy: Fields, before: Fields, now: Fields, lists: Lists<Fields> = {},

@@ -3,7 +3,7 @@ import type { LibraryItem } from '@/collections/library'
 import type { GridColumn } from '../grid/grid'
 import { isOwn } from './mayEdit'
 
-/** The column with the author of a library's item. */
+/** Returns the column with the author of a library's item. */
 export const authorColumn = (header = 'Creador'): GridColumn<Partial<Pick<LibraryItem, 'owner' | 'ownerName'>>> => ({
   id: 'ownerName',
   header,

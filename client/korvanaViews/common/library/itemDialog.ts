@@ -3,7 +3,7 @@ import type { DialogId } from '@/client/platform/dialogs/dialogIds'
 import { openDialog } from '@/client/platform/dialogs/dialogs'
 import type { Document } from '@/collections/types'
 
-/** The dialog for an item of a collection, or for a new one. */
+/** Returns the functions of the dialog for an item of a collection, or for a new one. Screens call `open`. */
 export function itemDialog<Item extends Document>(dialog: DialogId, collection: { get(id: string): Item | undefined }) {
   /** "new", the id of an item in the cache, or nothing while the dialog is closed. */
   const opened = ref('')

@@ -20,8 +20,8 @@ export async function readOnce<Found>(open: Open, read: () => Found, isGivenUp =
 }
 
 /**
- * Like `readOnce`, for an item that somebody opens, or is told why there is none. It gives up without a connection:
- * once that is back, the item would open over something else.
+ * Like `readOnce`, for an item that somebody opens. If there is none, a message says why. It gives up without a
+ * connection: otherwise the item would open over something else once the connection is back.
  */
 export async function readToOpen<Found>(open: Open, read: () => Found, gone: string): Promise<Found | undefined> {
   const found = await readOnce(open, read, isCutOff)

@@ -2,7 +2,7 @@ import type { ClientSubscription } from '@/collections/clients'
 import type { Instant } from '@/collections/types'
 import { formatShortMonth } from '@/imports/startup/client/helpers/template/date-time'
 
-/** One of the one or two lines that tell a trainer the status of a client's plan. */
+/** A line of text that tells a trainer the status of a client's plan. Each status has one or two. */
 export interface StatusLine {
   text: string
   /** The class that colours the line. An unknown status has none, and is shown as it is. */
@@ -15,7 +15,7 @@ export interface StatusLine {
     | 'subscriptionStatus2'
     | 'subscriptionStatus4'
     | 'archiveStatus'
-  /** What a press on the line does: it opens the client's information, or archives the client. */
+  /** The action of a press on the line: opening the client's information, or archiving the client. */
   leadsTo?: 'information' | 'archive'
 }
 

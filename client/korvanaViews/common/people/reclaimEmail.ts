@@ -3,8 +3,9 @@ import { busyAsk } from '@/client/platform/connection/calls'
 import { confirm } from '@/client/platform/dialogs/alerts'
 
 /**
- * Takes an email back from an account that somebody else has opened with it, and returns whether it is free now. Only a
- * mail to this email proves whose it is. An invitation's mail brings the `proof`. Without one, another mail is sent.
+ * Takes an email back from an account that somebody else has opened with it, and returns whether it is free now. The
+ * `proof` that the caller reads this email's mailbox comes from a mail, such as an invitation. Without one, such a mail
+ * is sent.
  */
 export async function reclaimEmail(email: string, proof?: string): Promise<boolean> {
   if (!proof) {

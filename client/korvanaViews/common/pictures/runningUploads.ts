@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** The pending uploads of an editor's picture slots, for which saving waits. */
+/** Tracks the pending uploads of an editor's picture slots, for which saving waits. */
 export function useRunningUploads<Slot>() {
   /** The latest upload of each slot, while it runs. */
   const running = new Map<Slot, Promise<string | undefined>>()

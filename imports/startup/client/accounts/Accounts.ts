@@ -5,7 +5,7 @@ import { loginFor, prepareScreen, router } from '../router'
 import { linkTo } from '../routes'
 import { shellState } from '../state'
 
-/** Where people go after signing in and after signing out. */
+/** The screens that open after signing in and after signing out. */
 
 const phoneWidth = 600
 const homeOfTrainers = () => (innerWidth < phoneWidth ? 'clients' : 'dashboardProfessional')

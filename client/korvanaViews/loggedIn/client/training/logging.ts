@@ -4,7 +4,7 @@ import type { ResultTime } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { ItemStatus, SetResult, WorkoutItem } from '@/collections/workouts'
 
-/** How results are logged in a workout's items. An exercise may occur twice, so positions identify the items. */
+/** Functions that log results in a workout's items. An exercise may occur twice, so positions identify the items. */
 
 export interface SetPlace {
   position: number

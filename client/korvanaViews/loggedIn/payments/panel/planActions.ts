@@ -17,7 +17,7 @@ const tell = (title: string, text: string) =>
 
 const subscriptionOf = ({ subscriptionData }: Client) => subscriptionData.stripeSubscription ?? ''
 
-/** What was paid beyond a cheaper plan reduces the next charges, and there will be none. */
+/** Returns a warning about credit from a more expensive former plan, which is lost if there are no further charges. */
 const lostCredit = ({ subscriptionData: { credit } }: Client) => (credit
   ? `. Quedan ${inEuros(credit / 100)} del plan anterior por descontar de las próximas cuotas, y sin ellas se pierden.`
   : '')

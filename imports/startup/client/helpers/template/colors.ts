@@ -4,7 +4,7 @@ const GREEN = '#8DD99B'
 
 const EFFORTS = new Map([[5, ORANGE], [6, ORANGE], [7, GREEN], [8, GREEN], [9, ORANGE], [10, RED]])
 
-/** Returns how much of the planned tasks is done, for screens with their own colours. */
+/** Returns the level of a compliance in per cent, for screens with their own colours. */
 export const complianceLevel = (percent: number) => percent < 50 ? 'low' : percent < 75 ? 'middle' : 'high'
 const COMPLIANCES = { low: RED, middle: ORANGE, high: GREEN }
 

@@ -6,5 +6,5 @@ const wishes = {
   removeParticipantLiveSession: 'noPlace',
 } as const satisfies Partial<Record<MethodName, string>>
 
-/** Returns what a pending call asks for: a place, or none any more. Until it arrives, others may be quicker. */
+/** Returns whether a pending call books a place or cancels it. Until it arrives, others may take the place. */
 export const pendingBooking = (sessionId: string) => lastWaiting(sessionId, wishes)

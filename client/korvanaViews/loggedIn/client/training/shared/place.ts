@@ -2,7 +2,7 @@ import { userId } from '@/client/platform/accounts/accounts'
 import { draftKey, dropDraft, keepDraft, keptDraft } from '@/client/platform/drafts/kept'
 import { traineeState } from '../../planning/shared/state'
 
-/** Where a client is in his workout. Phones close a page in the middle of it, and the next page begins there. */
+/** A client's place in a workout. Phones close a page in the middle of one, and the next page begins at that place. */
 export interface Place {
   eventId: string
   doing: 'reading' | 'logging' | 'finishing'

@@ -10,14 +10,14 @@ import { type Instant, now } from '@/collections/types'
 import type { WorkoutItem } from '@/collections/workouts'
 import { elapsedSince, withAllSets } from '../logging'
 
-/** What a client has logged in a workout, one copy for each event. The device keeps it until the server has it. */
+/** A client's logged results of a workout, one copy for each event. Stored on the device until the server has them. */
 interface WorkingCopy {
   /**
    * The event as it was when something was last logged. A workout that the trainer deletes meanwhile can still be
-   * finished, and what differs from this event was logged here.
+   * finished, and results that differ from this event's were logged here.
    */
   event: WorkoutEvent
-  /** When the workout was begun. Missing for corrections of a completed one, which are not timed. */
+  /** The start of the workout. Missing for corrections of a completed one, which are not timed. */
   startDate?: Instant
   /** The event's day at that time: the trainer may move the workout while it is being done. */
   day?: Instant
@@ -35,7 +35,7 @@ export const workingCopy = (eventId: string): WorkingCopy | undefined =>
 /** True if the logged results are stored on the device, and so outlast the page. */
 export const isSafe = (eventId: string): boolean => isOnDevice(keyOf(eventId))
 
-/** The key of the photo at the workout's end. It is stored apart: the copy is written again with every keystroke. */
+/** Returns the key of the photo at the workout's end. Stored apart, since each keystroke writes the copy again. */
 const photoKeyOf = (eventId: string) => draftKey(userId.value, `photo of workout ${eventId}`)
 export const keepPhoto = (eventId: string, photo?: File): void =>
   (photo ? keepDraft(photoKeyOf(eventId), { value: photo }) : dropDraft(photoKeyOf(eventId)))
@@ -136,7 +136,10 @@ export function goOnTraining(eventId: string): void {
   keep({ ...copy, lastWords })
 }
 
-/** Returns what fills the dialog at the workout's end, and the event's own values. The time has gone on. */
+/**
+ * Returns the `words` for the dialog at the workout's end, and the event's own, with which it has `begun`. The time of
+ * a running workout is the present one, unless another was typed.
+ */
 export function beginLastWords(event: WorkoutEvent): { begun: ResultGeneral; words: ResultGeneral } {
   const copy = workingCopy(event._id)
   const words = lastWordsOf(event)

@@ -29,10 +29,10 @@ export function useWorkoutDraft({ of, source, record = () => undefined, isReadOn
   return useDraft(of, begin, { what: 'este workout', record, version: versionOf, isReadOnly, entered: workoutOf })
 }
 
-/** Options for a workout of the library, or for a new one. The dialog and the page share its draft. */
+/** Returns the options for a workout of the library, or for a new one. The dialog and the page share its draft. */
 export const ofLibrary = (id?: string) => ({ of: ['workout', id] as const, record: () => Workouts.whole(id, isWhole) })
 
-/** What the editor returns to be saved. */
+/** The content of the editor, to be saved. */
 export interface Written {
   workout: WorkoutCopy
   /** Makes the call that saves the workout (`Draft.send`). */
