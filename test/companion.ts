@@ -21,7 +21,7 @@ export function builtProgram(source: string): { path: string; remove(): void } {
 }
 
 export interface Companion {
-  /** The first match in what the program prints. */
+  /** Resolves to the first match in the program's output. */
   printed(pattern: RegExp): Promise<RegExpMatchArray>
   end(): Promise<void>
 }

@@ -40,7 +40,7 @@ export async function startBrowser({ address }: { address: string }) {
   return { newPage, firstVisits, close: () => browser.close() }
 }
 
-/** What a page requests when it opens: files by their paths, and messages to the server. */
+/** The requests of a page when it opens: files by their paths, and messages to the server. */
 export interface Opening {
   files: string[]
   messages: FromPage[]

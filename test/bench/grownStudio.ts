@@ -173,7 +173,7 @@ const diet = {
   valuesTarget: { protein: 120, carbs: 255, fat: 70, fiber: 0, energy: 2130 },
 }
 
-/** A voucher with ten used sessions. Only the newest has some left. */
+/** Returns a voucher with ten used sessions. Only the newest has some left. */
 const voucherOf = (day: number, index: number): SessionVoucher => ({
   id: `voucher${index}`, name: 'Bono de sesiones', sessions: index ? '10' : '50', consumedSessions: 10,
   expirationDate: '', visibleToClients: true, createdAt: daysFromNow(day), updatedAt: daysFromNow(day),

@@ -133,10 +133,10 @@ const loginOf = (person: string): Login => ({ accountId: accountOf(person), toke
 const openingOf = (opening: Opening, team: string, person = ''): Opening =>
   JSON.parse(JSON.stringify(opening).replaceAll(clientOf(0, 0), person).replaceAll(trainerOf(0), team)) as Opening
 
-/** The requests of a later visit, when the device has cached all files but the page itself. */
+/** Returns the requests of a later visit, when the device has cached all files but the page itself. */
 const again = ({ files, messages }: Opening): Opening => ({ files: files.slice(0, 1), messages })
 
-/** What people experience in a scene. */
+/** The waits and refusals that people experience in a scene. */
 class Day {
   /** Milliseconds until a page has received all that it has asked for. */
   readonly openings: number[] = []
@@ -347,7 +347,7 @@ async function restart({ day, address, restart }: Stage): Promise<void> {
 }
 
 /**
- * A quarter of an hour in a tenth of the time. A third of the people have never opened Korvana on this phone, and
+ * Plays a quarter of an hour in a tenth of the time. A third of the people have never opened Korvana on this phone, and
  * another third remember their password at the third try.
  */
 async function gym({ day, address }: Stage): Promise<void> {

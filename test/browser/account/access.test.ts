@@ -18,7 +18,7 @@ const open = (path: string, width?: number) => openPage({ address: server.addres
 const newEmail = () => `${unique('eva')}@example.com`
 const lastMail = (email: string) => mailsTo(email, server.folder).at(-1)!
 
-/** A trainer who has signed up, with her email address and a test page on which she is signed in. */
+/** Signs a trainer up. Returns her email address, and a test page on which she is signed in. */
 async function owner() {
   const [email, page] = [newEmail(), testPage(server)]
   await page.call('userSignup', email, password)
@@ -413,7 +413,7 @@ it.each([
   await page.goto(`${server.address}/app-store?subdomain=${personalData.subdomain}`)
   const place = () => page.url().replace(server.address, '').replace(/\?.*/, '')
   await expect.poll(place).toBe(goal)
-  // Still there a second later: a device without a store is at its goal from the start.
+  // Checked again a second later, because a device without a store is at its goal from the start.
   await page.waitForTimeout(1000)
   expect(place()).toBe(goal)
 })

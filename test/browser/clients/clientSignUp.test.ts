@@ -235,7 +235,7 @@ describe('A person who opens the link of a plan', () => {
     expect(await page.getByLabel('Nombre').inputValue()).toBe('')
   })
 
-  it('sees no wrong message about it while his own login is ending on a slow connection', async () => {
+  it('sees no message that the link is invalid while his old login is ending on a slow connection', async () => {
     const { link, email } = await trainer(-1)
     const page = await openAs({ email }, { address: server.address, path: link })
     await page.getByText('Lo primero es crearte una cuenta').waitFor()

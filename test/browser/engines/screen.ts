@@ -1,6 +1,6 @@
 import { memberPassword } from '../../server/support'
 
-/** What a person can do at a screen, for all engines. Each function waits until it is possible. */
+/** The actions of a person at a screen, for all engines. Each function waits until it is possible. */
 export interface Screen {
   open(path: string): Promise<void>
   /** Both this and `waitFor` take the first visible element that the XPath finds. */

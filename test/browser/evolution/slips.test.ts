@@ -31,7 +31,7 @@ async function remove(page: Page, what: RegExp): Promise<void> {
   await expect.poll(() => page.getByRole('button', { name: what }).count()).toBe(0)
 }
 
-test('What a client enters offline and deletes again stays deleted, in her other tab too', async () => {
+test('An entry that a client makes offline and deletes again stays deleted, in her other tab too', async () => {
   const client = await newClient('Sol', [owner], { evolution: { metrics: [weight] } })
   const line = await startLine(Number(new URL(server.address).port))
   const address = `http://localhost:${line.port}`

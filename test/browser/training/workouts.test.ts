@@ -165,7 +165,7 @@ it('On a slow connection all exercises that are entered by name are added, in th
   await expect.poll(() => names(page)).toEqual(['Zancada', 'Sentadilla', 'Remo', 'Zancada'])
 })
 
-it("a collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {
+it("A collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {
   await insert('workouts', { ...authored(owner), name: 'Espalda', exercises: [simple('Jalón')] })
   const page = await open(collaborator, '/libreria/workouts')
   await button(page, 'Acciones: Espalda').click()
@@ -232,7 +232,7 @@ it('On a phone a moved row stays visible, and one that is dragged over the butto
   await expect.poll(() => names(page)).toEqual([...'CDEFGBA'])
 })
 
-it("by its address a trainer edits his own workout, reads a colleague's, and does not see a stranger's", async () => {
+it("A trainer edits his own workout by its address, reads a colleague's, and sees no stranger's", async () => {
   const own = await insert('workouts', { ...authored(owner), name: 'Propio', exercises: [simple('Jalón')] })
   const page = await open(owner, `/libreria/workouts/${own}`, { width: 1280 })
   await page.locator('.target').fill('Al fallo')

@@ -3,10 +3,10 @@ import type { RouteName } from '@/imports/startup/client/routes'
 import { emailOf, trainerEmails } from '@/server/demo/people'
 import type { TestPage } from '../../server/support'
 
-/** What the tests need to know about an area's routes, in `test/browser/<area>/routes.ts`. Most routes need nothing. */
+/** Describes an area's routes for the tests, in `test/browser/<area>/routes.ts`. Most routes need no description. */
 export type Ways = Partial<Record<RouteName, Way | Way[]>>
 
-/** How a test gets to a screen of the demonstration. It must not change anything, since others use the same studio. */
+/** The way to a screen of the demonstration. It must not change anything, since others use the same studio. */
 export interface Way {
   /** The person who opens the screen. By default the usual member of the route's group. */
   as?: Person

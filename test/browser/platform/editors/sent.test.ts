@@ -37,7 +37,7 @@ test.each(editors.filter(({ send }) => send !== false))('Nothing sent from $file
       // Without this event, the page would notice it only after three seconds.
       await page.evaluate(() => dispatchEvent(new Event('offline')))
       await page.getByText('Sin conexión').waitFor()
-      // What was typed is stored on the device a moment later.
+      // The typed text is stored on the device a moment later.
       await vi.waitFor(async () => holdsText([await onDevice(page, 'calls'), await onDevice(page, 'drafts')]), 60_000)
     } else {
       // The stored call contains the text now, so its draft was deleted.
