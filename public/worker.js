@@ -171,7 +171,7 @@ async function fetchPictures(addresses) {
 async function forget() {
   const clear = async () => Promise.all((await caches.keys()).map((name) => caches.delete(name)))
   await clear()
-  // Again, for what was still being fetched.
+  // Repeated, since a download that was running may have stored more.
   await renewing?.catch(() => {})
   await clear()
 }

@@ -1,6 +1,6 @@
 import { addTemplates } from '@/client/platform/templates'
 
-/** The screens and bundles of dialogs, by the names that routes use, which are those of the files. */
+/** The screens and bundles of dialogs, by the names of their files, which routes use. */
 const screens = addTemplates({
   AppRedirect: () => import('./exposed/account/AppRedirect.vue'),
   confirmEmail: () => import('./exposed/account/confirmEmail.vue'),

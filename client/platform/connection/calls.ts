@@ -38,8 +38,8 @@ const patience = 2000
 /** Pages that may send a call without getting an answer. Then it is given up, since it may be what crashes them. */
 const mostPages = 10
 /**
- * When a tab ends, one other tab sends its calls. If that tab ends too, they wait for the next page: a call that
- * crashes pages must not end all open tabs.
+ * Tabs that may send a call one after the other, each because the one before has ended. Then the call waits for the
+ * next page: a call that crashes pages must not end all open tabs.
  */
 const mostTabs = 2
 

@@ -39,8 +39,8 @@ export class FileCollection<K extends FileCollectionName, Meta> {
     if (!id) return undefined
     const record = this.get(id)
     if (record && !record.standIn) return this.stored(id)
-    // Until the file has arrived, the server sends the former picture. That has its own address, so that the picture on
-    // screen changes together with the record.
+    // Until the file has arrived, the server sends the former picture. This address is only for that time, so that the
+    // picture on screen changes together with the record.
     return addressHere(id) ?? (record && this.stored(`${id}?before`))
   }
 

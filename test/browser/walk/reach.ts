@@ -14,8 +14,8 @@ export async function missingOnPhones(page: Page): Promise<string[]> {
 }
 
 /**
- * Runs in the page. Returns the names of its buttons, links and fields, without column headings: they sort, for which
- * phones have a menu.
+ * Runs in the page. Returns the names of its buttons, links and fields. Column headings are left out: they sort, and
+ * phones have a menu for that.
  */
 async function pressable(place: string): Promise<string[]> {
   const nameOf = (element: HTMLElement & { labels?: NodeListOf<HTMLElement> }) =>

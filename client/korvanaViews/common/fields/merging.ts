@@ -32,8 +32,8 @@ interface Row {
 const keysOf = (rows: readonly Row[]) => new Set(rows.map(({ key }) => key))
 
 /**
- * Merges a list of rows that may be changed here and elsewhere: rows that were added or removed there are so here too,
- * beside the form's own changes. A row's key stays the same as long as its text.
+ * Merges a list of rows that may be changed here and elsewhere. Rows that were added or removed elsewhere are added or
+ * removed here too, and the form's own changes stay. A row's key stays the same as long as its text.
  */
 export function mergeRows<Each extends Row>(copy: Each[], before: readonly Each[], now: readonly Each[]): Each[] {
   if (isSame(copy, before)) return [...now]

@@ -5,7 +5,7 @@ export interface MenuEntry {
   text: string
   /** The name of the icon, such as "box-archive". */
   icon?: string
-  /** True for an action that takes something away. */
+  /** True for an action that removes something. */
   danger?: boolean
   to?: RouteLocationRaw
   /** An address that opens in a new tab. */

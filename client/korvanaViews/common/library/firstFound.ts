@@ -19,7 +19,7 @@ export function useFirstFound<Search extends { keyword: string }, Item>(
   pick: (item: Item) => void,
 ): () => void {
   let last = Promise.resolve()
-  /** The pending search for the current text. Until it ends, Enter adds nothing twice. */
+  /** The pending search for the current text. Until it ends, further presses of Enter are ignored. */
   let awaited: Search | undefined
   watch(() => search.value.keyword, () => (awaited = undefined), { flush: 'sync' })
 

@@ -9,7 +9,7 @@ interface ListItem {
   text: string
 }
 
-/** Matches an item of a list. A line of dashes is none. */
+/** Matches an item of a list. A line of dashes is not an item. */
 const item = /^(?:[-–•·]\s*|[*—]\s+|(\d{1,2})[.)]\s+)([^\s–—•·-].*)$/
 /** Matches the amount before an item, but no part of a phone number, of "12:30" or of "3x10". */
 const amount = /^(?:\d+(?:[.,/–-]\d+)*|[½¼¾])(?:\s?(?:kg|gr?|mg|ml|cl|l)(?=\s|$)|%|(?=\s+[^\s\d½¼¾]|$))/
