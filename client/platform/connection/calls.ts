@@ -35,7 +35,7 @@ const page = { cache, connection, login: currentLogin }
 
 /** Milliseconds that a screen waits for an answer. The call is stored by then, so the screen can go on without one. */
 const patience = 2000
-/** Pages that may send a call without getting an answer. Then it is given up, since it may be what crashes them. */
+/** Pages that may send a call without getting an answer. Then the call is given up, since it may crash them. */
 const mostPages = 10
 /**
  * Tabs that may send a call one after the other, each because the one before has ended. Then the call waits for the

@@ -392,8 +392,8 @@ export class ServerConnection {
     // The server may have executed the call, and would no longer recognise it.
     const isForgotten = sentAt + remembered[kindOf(call)] < Date.now()
     if (isForgotten || (call.losses && call.accountId !== accountId)) return this.giveUp(id)
-    // Waits until a new connection has carried data, so that a dead network uses up no tries. They are for calls that
-    // crash the server.
+    // Waits until a new connection has carried data, so that a dead network uses up no tries. The limit of tries is for
+    // calls that crash the server.
     if (this.isSilent && name !== 'resume') return
     clearTimeout(call.pause)
     kept?.sent(sentAt)

@@ -16,7 +16,7 @@ import { dropFile, forgetFiles, hidePicture, keepFile, takeUpFiles, waitingFiles
 type OnProgress = (percent: number) => void
 
 const chunkSize = 1_000_000
-/** Milliseconds before each retry of an interrupted upload. They start again after any progress. */
+/** Milliseconds before each retry of an interrupted upload. After any progress, the list begins again. */
 const retryDelays = [500, 1000, 2000, 5000, 10_000, 20_000, 30_000]
 
 class UploadRefused extends CallError {

@@ -17,7 +17,7 @@ interface Expiry {
   isPast: boolean
 }
 
-/** Returns the text about a voucher's expiry. It is valid on its last day, and can still be used after that. */
+/** Returns the text about a voucher's expiry. A voucher is valid on its last day, and can still be used after that. */
 export function expiryOf({ expirationDate }: Pick<SessionVoucher, 'expirationDate'>, today: string): Expiry {
   if (!expirationDate) return { text: 'Sin caducidad', isPast: false }
   const isPast = expirationDate < today

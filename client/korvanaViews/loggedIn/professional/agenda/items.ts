@@ -19,7 +19,7 @@ export interface DayEventGroup {
   eventsOfDateGroup: DayEventItem[]
 }
 
-/** Returns sessions and events, sorted by their start. Of those that start together, sessions come first. */
+/** Returns sessions and events, sorted by their start. If both start together, the session comes first. */
 export const itemsOf = (sessions: LiveSession[], events: CalEventProf[]): DayEventItem[] =>
   [
     ...sessions.map((session) => ({ ...session, type: 'liveSession' as const })),
