@@ -6,7 +6,7 @@ import type { Routes } from './routes'
 import type { Operations } from './services'
 import type { TransactionContext } from './transaction'
 
-/** What one area, such as `chat`, adds to the server. Exported by its `index.ts`, and listed in `server/areas.ts`. */
+/** An area's part of the server. Exported by the area's `index.ts`, and listed in `server/areas.ts`. */
 export interface Area {
   /** The area's collections, with their indexes. */
   indexes?: Partial<Indexes>

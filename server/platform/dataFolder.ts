@@ -16,7 +16,7 @@ export async function makePrivate(folder: string): Promise<void> {
 
 /** Switches from root to the folder's owner. Files that root writes there could not be read by Korvana later. */
 export async function workAsOwner(folder: string): Promise<void> {
-  // A container often runs as root on a folder of somebody else: there all that lies in it is root's.
+  // The owner of `files` counts: a container may run as root on somebody else's folder, whose content is root's then.
   const { uid, gid } = await stat(join(folder, 'files')).catch(() => stat(folder)).catch(blame('DATA_DIR'))
   if (process.getuid?.() !== 0) return
   process.setgid!(gid)
@@ -35,7 +35,8 @@ export async function lockFolder(folder: string): Promise<() => void> {
   const last = Math.max(0, ...left)
   if (last && (await answers(address + last))) throw inUse
 
-  // Killed processes leave their socket's file behind. Of all processes that start then, only one gets the next number.
+  // Killed processes leave their socket's file behind, so the next process takes the next number. If several start at
+  // once, only one of them gets it.
   const sign = createServer((socket) => socket.end())
   const put = new Promise<void>((resolve, reject) => sign.once('error', reject).listen(address + (last + 1), resolve))
   await put.catch((error: NodeJS.ErrnoException) => {
@@ -46,7 +47,7 @@ export async function lockFolder(folder: string): Promise<() => void> {
   return () => sign.close()
 }
 
-/** The address of the folder's sockets, without their number. */
+/** Returns the address of the folder's sockets, without their number. */
 function signOf(folder: string): string {
   const name = createHash('sha256').update(folder).digest('hex').slice(0, 24)
   if (process.platform === 'win32') return `\\\\.\\pipe\\korvana-${name}-`

@@ -78,5 +78,5 @@ const claim = `WITH former AS (SELECT due FROM jobs WHERE name = $1 FOR UPDATE)
     AND (jobs.due < $2 OR (jobs.due > now() + interval '10 minutes' AND jobs.due <> $2))
   RETURNING (extract(epoch FROM former.due) * 1000)::float8 AS at`
 
-/** The planned time of the last run, by which all processes identify it. The current second counts as past. */
+/** Returns the planned time of the last run, by which all processes identify it. The current second counts as past. */
 const lastDue = (clock: Cron): Date | undefined => clock.previousRuns(1, new Date(Date.now() + 1000))[0]

@@ -62,7 +62,7 @@ const notKnownYet: Refused = { refused: outcomeUnknown, kind: 'outcomeUnknown', 
 export async function once(services: Services, call: Call): Promise<Outcome> {
   const { key: given, isRepeated, isShared, usage, run, refusalOf } = call
   const { database } = services
-  /** What this request has written into the call's row: `begun` at an early commit, `ended` at the last one. */
+  /** The last state that this request has written into the call's row: `begun` at an early commit, or `ended`. */
   let rowState: 'begun' | 'ended' | undefined
   /** The outcome that this request has written last. `sending` tells it from an equal one of another request. */
   let written = ''
@@ -149,8 +149,8 @@ async function settle(database: Database, key: string, outcome: Outcome): Promis
 }
 
 /**
- * The stored outcome. After an early commit a call has a row without one until it ends, so this waits for it. If that
- * takes a minute, the call's process has died.
+ * Returns the stored outcome. After an early commit a call has a row without one until it ends, so this waits for it.
+ * If that takes a minute, the call's process has died.
  */
 async function firstOutcome(database: Database, key: string): Promise<Outcome | undefined> {
   for (;; await pause(100)) {

@@ -1,7 +1,7 @@
 /** Bytes, several times the longest answer of any service that we use. */
 const longestAnswer = 16 * 1024 * 1024
 
-/** `fetch` for outside services, whose answers may be endless: one that is too long fails while it is read. */
+/** Like `fetch`, for outside services, whose answers may be endless: one that is too long fails while it is read. */
 export async function fetchOutside(...request: Parameters<typeof fetch>): Promise<Response> {
   const answer = await fetch(...request)
   let length = 0

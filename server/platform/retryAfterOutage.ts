@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { DatabaseLost } from './database/engines/database'
 import type { Services } from './services'
 
-/** Runs work that nobody waits for. After an outage of the database it begins again, once that is back. */
+/** Runs work that nobody waits for, and repeats it after an outage of the database. */
 export async function retryAfterOutage<R>(
   { closing }: Pick<Services, 'closing'>, work: () => Promise<R> | R,
 ): Promise<R> {

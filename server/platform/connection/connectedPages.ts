@@ -16,7 +16,7 @@ const longestHeading = 14
 const mostBytes = {
   /** Messages from pages, from the first byte until they have been processed. */
   sent: 256 * 1024 * 1024,
-  /** What pages subscribe to, and all that is being sent, which is in memory several times while it is written. */
+  /** Subscriptions, and all that is being sent, which is in memory several times while it is written. */
   followed: getHeapStatistics().heap_size_limit / 3,
 }
 type Load = keyof typeof mostBytes
@@ -25,7 +25,7 @@ type Load = keyof typeof mostBytes
 const usual = 160 * 1024
 /** The share of `followed` above which no new page is admitted, since the connected ones will open more. */
 const full = 0.85
-/** The share of the total with which somebody loses a page to a new one: several times what the busiest trainer has. */
+/** The share of the total at which somebody loses a page to a new one: several times what the busiest trainer has. */
 const large = 0.025
 
 /** The memory that a page uses, and its requester. */
@@ -104,7 +104,7 @@ export class ConnectedPages {
     this.total[load] += bytes
     if (bytes <= 0 || this.total[load] <= mostBytes[load]) return
     const { total, heaviest } = this.greediest(this.pages, (held) => held[load])
-    // `total` is without closed connections, whose memory is released by itself.
+    // Closed connections are not in `total`, since their memory is released by itself.
     if (total > mostBytes[load]) heaviest?.terminate()
   }
 

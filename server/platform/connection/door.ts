@@ -7,9 +7,9 @@ const patience = 2000
 const minute = 60_000
 
 /**
- * Node.js accepts one connection in each turn of the event loop. When thousands of pages reconnect at once (a
- * thundering herd), the first ones would fill these turns with work, and the last ones would wait long to be accepted.
- * The returned function therefore waits until no more connections arrive.
+ * Returns a function that waits until no more connections arrive. Node.js accepts one connection in each turn of the
+ * event loop. When thousands of pages reconnect at once (a thundering herd), the first ones would fill these turns with
+ * work, and the last ones would wait long to be accepted.
  */
 export function afterNewConnections(server: Server): () => Promise<void> {
   let entered = 0

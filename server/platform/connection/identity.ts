@@ -58,7 +58,7 @@ export class Identity {
     this.decide()
   }
 
-  /** The connection's login, while it is valid. */
+  /** Returns the connection's login, while it is valid. */
   ownLogin(): Account['logins'][number] | undefined {
     return this.account?.logins.find((login) => login.hash === this.login && isAlive(login))
   }

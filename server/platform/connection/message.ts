@@ -12,7 +12,7 @@ export function headingOf(message: Buffer): { kind?: string; id?: number; name: 
   return { kind, id: id === undefined ? undefined : Number(id), name }
 }
 
-/** Several times the values in a program of 52 full weeks. */
+/** Values in a message: several times those in a program of 52 full weeks. */
 const mostValues = 400_000
 /** Field names in a message. Our pages have some hundred. Objects with ever new names take a hundred times as long. */
 const mostNames = 2000

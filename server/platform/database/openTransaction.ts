@@ -7,7 +7,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 
 let running: AsyncLocalStorage<{ readonly isOpen: boolean }> | undefined
 
-/** To be called before anything that is slow, or that needs the database for itself. */
+/** Throws inside a transaction. To be called before anything that is slow, or that needs the database for itself. */
 export function expectNoTransaction(what: string): void {
   if (running?.getStore()?.isOpen) throw new Error(`${what} inside a transaction: commit first`)
 }

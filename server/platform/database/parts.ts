@@ -12,7 +12,7 @@ export interface ChangedParts {
   gone: string[]
 }
 
-/** The top-level fields in which two versions of a document differ, or `undefined` if they are equal. */
+/** Returns the top-level fields in which two versions of a document differ, or `undefined` if they are equal. */
 export function changedParts(before: Document, after: Document): ChangedParts | undefined {
   const keys = new Set(editsBetween(before, after).map(([, [key]]) => String(key)))
   const changed = Object.fromEntries(Object.entries(after).filter(([key]) => keys.has(key)))
@@ -27,10 +27,10 @@ export function withParts<T extends Document>(before: T, { parts, gone }: Change
   return Object.fromEntries(Object.entries({ ...before, ...parts }).filter(isLeft)) as unknown as T
 }
 
-/** For a document of which only the history has changed. */
+/** Returns no changed fields, for a document of which only the history has changed. */
 export const unchanged = ({ _id: id }: Document): ChangedParts => ({ id, parts: {}, gone: [] })
 
-/** A changed document in the parameter of `changePartsSql`, with its history if that has changed too. */
+/** Returns a changed document for the parameter of `changePartsSql`, with its history if that has changed too. */
 export function partsJson(changed: ChangedParts, history?: History): string {
   const text = JSON.stringify(changed)
   return history ? `${text.slice(0, -1)},${historyJson(history)}}` : text

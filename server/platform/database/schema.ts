@@ -63,7 +63,7 @@ async function isPrepared(database: Database, part: string): Promise<boolean> {
   }
 }
 
-/** `CREATE INDEX IF NOT EXISTS` would lock the table even if the index exists. */
+/** Not `CREATE INDEX IF NOT EXISTS`, which would lock the table even if the index exists. */
 const createSql = (kind: string, name: string, place: string) => `DO $do$ BEGIN
     IF to_regclass('"${name}"') IS NULL THEN
       CREATE ${kind} "${name}" ON ${place};

@@ -121,7 +121,7 @@ export class Session {
     if (this.isRepeatable()) this.known.set(`${collection} ${id}`, document)
   }
 
-  /** The document as it is planned to be written, or as it was read. */
+  /** Returns the document as it is planned to be written, or as it was read. */
   recall(collection: ServerCollection, id: string): PlannedWrite | undefined {
     const planned = this.planned.get(collection, id)
     const known = this.known.get(`${collection} ${id}`)
@@ -226,7 +226,7 @@ export class Session {
     return connection
   }
 
-  /** The connection of the transaction, on which the planned writes are sent first. */
+  /** Returns the connection of the transaction, on which the planned writes are sent first. */
   private async open(): Promise<HeldConnection> {
     // During a rollback no transaction may begin, since nobody would end it.
     if (this.failure) throw this.failure

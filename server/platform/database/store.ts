@@ -33,14 +33,14 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   find(selector: Selector<T>): Promise<T[]>
   findOne<P extends Path<T>>(selector: Selector<T>, fields: readonly P[]): Promise<Part<T, P> | undefined>
   findOne(selector: Selector<T>): Promise<T | undefined>
-  /** The first documents in the order of one field. */
+  /** Returns the first documents in the order of one field. */
   sorted<P extends Path<T>>(
     selector: Selector<T>, order: Order<T>, limit: number, fields: readonly P[],
   ): Promise<Part<T, P>[]>
   sorted(selector: Selector<T>, order: Order<T>, limit: number): Promise<T[]>
   /**
-   * At most `most` documents, in no particular order, for what one person may create without end. Fast only if one
-   * index covers the whole selector.
+   * Returns at most `most` documents, in no particular order, for what one person may create without end. Fast only if
+   * one index covers the whole selector.
    */
   some<P extends Path<T>>(selector: Selector<T>, most: number, fields: readonly P[]): Promise<Part<T, P>[]>
   count(selector: Selector<T>): Promise<number>
@@ -70,7 +70,7 @@ export class Duplicate extends Error {}
 const lengthOfId = 13
 let chance = Buffer.alloc(0)
 
-/** Random bytes are taken from a stock, since the system gives many in the time of a few. */
+/** Returns a random id. The random bytes are generated in advance, since many take hardly longer than a few. */
 export function newId(): string {
   if (!chance.length) chance = randomBytes(lengthOfId * 100)
   const own = chance.subarray(0, lengthOfId)
@@ -205,7 +205,7 @@ class Collection<T extends Document> implements Stored<T> {
     })
   }
 
-  /** No other change of the document can come between here and the commit, even if `change` changes nothing. */
+  /** Changes a document. Nobody else can change it between here and the commit, even if `change` changes nothing. */
   update(id: string, change: (document: T) => void): Promise<T | undefined> {
     return this.write(async (session) => {
       const recalled = session.recall(this.name, id)
@@ -233,7 +233,7 @@ class Collection<T extends Document> implements Stored<T> {
     const differs = (rest: T) => after.history !== history || !isDeepStrictEqual(rest, before.rest)
     const text = differs(after.rest) ? boundedText(this.name, after, before) : undefined
     const stored = text && JSON.parse(text) as T
-    // What JSON leaves out is no change.
+    // Fields that JSON leaves out are no change.
     if (stored && differs(stored)) await this.store(session, present, { ...after, rest: stored }, text)
     else if (isRecalled) await session.plan(present)
     return changed
@@ -362,7 +362,7 @@ class Collection<T extends Document> implements Stored<T> {
     await this.reworkAll(database, unread, rework, true)
   }
 
-  /** `undefined` if the change needs a history that was not read. */
+  /** Returns the changed document, or `undefined` if the change needs a history that was not read. */
   private rework(row: ManyRow, { change, mayOutgrow }: Rework<T>): Reworked<T> | undefined {
     const { id, version, text } = row
     const history = this.changes.histories.take(id, row)
@@ -462,7 +462,7 @@ function taken(error: unknown): never {
   throw isUniqueViolation(error) ? new Duplicate() : error
 }
 
-/** The store as one unit of work sees it. Most work needs few collections, so each view is created on first use. */
+/** Returns the store for one unit of work. Most work needs few collections, so each view is created on first use. */
 export const storeWithin = (store: ServerStore, session: () => Session | undefined): ServerStore =>
   new Proxy(store, {
     get(_, name: ServerCollection) {

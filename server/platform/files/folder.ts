@@ -44,7 +44,7 @@ const knownUploads = (db: ServerStore): FileStore['configstore'] => ({
 
 export const pathOf = ({ files }: Pick<Services, 'files'>, id: string) => join(files.directory, id)
 
-/** The name of a picture's thumbnail for lists, which the sending device makes. Older pictures have none. */
+/** Returns the name of a picture's thumbnail for lists, which the sending device makes. Older pictures have none. */
 const smallCopy = (id: string) => `${id}.small`
 
 export async function keepSmall(services: Pick<Services, 'files'>, id: string, small?: Buffer): Promise<void> {

@@ -143,7 +143,7 @@ export const fileMethods = {
   ),
 }
 
-/** The id of an invitation's only photo. It does not reveal the id of the invitation. */
+/** Returns the id of an invitation's only photo. It does not reveal the id of the invitation. */
 const guestPhotoId = (guestId: string) => hashToken(guestId)
 
 /** Turns the photo of an invitation into the profile photo of the trainer who has joined, and returns its id. */

@@ -29,11 +29,11 @@ const inert = [
   /^(image|audio|video)\/[\w.-]+$/,
 ]
 
-/** The `Content-Type` of a file. A type that might run becomes a neutral one. */
+/** Returns the `Content-Type` of a file. A type that might run becomes a neutral one. */
 export const servedType = (type: string) => (inert.some((kind) => kind.test(type)) ? type : 'application/octet-stream')
 
 /**
- * The type to store, by the first bytes of the file. If none match, the browser's type is used, but none of
+ * Returns the type to store, by the first bytes of the file. If none match, the browser's type is used, but none of
  * `signatures`: such a file would have matched.
  */
 export function typeOf(start: Buffer, said: string): string {

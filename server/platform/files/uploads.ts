@@ -71,8 +71,8 @@ export async function expectFile<K extends FileCollectionName>(
 }
 
 /**
- * The owner of an upload: an account, as long as it is on the same team. Empty for the photo of an invitation, which
- * anybody may send who knows its id.
+ * Returns the owner of an upload: an account, as long as it is on the same team. Empty for the photo of an invitation,
+ * which anybody may send who knows its id.
  */
 const ownerOf = (caller: Caller) => ('teamId' in caller ? `${caller.accountId} ${caller.teamId}` : '')
 

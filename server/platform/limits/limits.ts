@@ -15,7 +15,7 @@ interface Rule {
   /** The size of a token bucket: the uses that are allowed at once. They come back evenly over the period. */
   most: number
   per: keyof typeof periods
-  /** What happened, as a sentence for people. When to try again is added. */
+  /** The first sentence of the refusal, which says what happened. The time to try again follows. */
   reason: string
 }
 
@@ -119,7 +119,7 @@ export class Limits {
     return longest
   }
 
-  /** Milliseconds until a use has come back. */
+  /** Returns the milliseconds until a use has come back. */
   private cost({ amount, rule: { most, per } }: Use): number {
     return (amount * periods[per]) / (most * this.factor)
   }

@@ -26,7 +26,7 @@ const places: [collection: ServerCollection, ...owners: string[]][] = [
   ['uploads', 'file.meta.from', 'file.meta.team'],
 ]
 
-/** The SQL for the size of a document. A file's size is in its record. Others are measured without being read. */
+/** Returns SQL for the size of a document. A file's size is in its record. Others are measured without being read. */
 const sizeIn = (collection: ServerCollection) =>
   ([...fileCollectionNames, 'uploads'].includes(collection)
     ? `(coalesce(doc -> 'file', doc) ->> 'size')::float8`

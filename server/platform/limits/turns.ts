@@ -8,7 +8,7 @@ export interface Party {
   isForOthers?: boolean
 }
 
-/** The key of a party's queue. An account has one for each address, so that a crowded address delays it only there. */
+/** Returns the key of a party's queue. An account has one per address: a crowded address delays it only there. */
 export const queueKeyOf = ({ name, address, isForOthers = false }: Party): string => `${name} ${address} ${isForOthers}`
 
 /** Milliseconds after which half of the used time is forgotten. */
@@ -42,7 +42,7 @@ setInterval(forgetHalf, halfLife).unref()
 
 const queuesBack = (time = 0) => Math.min(Math.floor(Math.log2(1 + time / little)), furthest)
 
-/** The number of somebody's queue: 0 for those who have used little. */
+/** Returns the number of somebody's queue: 0 for those who have used little. */
 export const queueNumberOf = ({ name, address }: Party): number =>
   queuesBack(ofPersons.get(name)) + queuesBack(ofAddresses.get(address))
 

@@ -72,7 +72,7 @@ function whenFree(work: Work, go: () => void): void {
 
 /** The requester of Korvana's own work, which has to wait and pay like others. */
 const itself = new Requester('')
-/** The requester in whose turn the work is done. */
+/** Returns the requester in whose turn the work is done. */
 export const requesterOf = ({ requester }: Work): Requester => requester ?? itself
 
 /** Like `resume`, but returns false if other work has the thread. It is free after a wait for something outside. */

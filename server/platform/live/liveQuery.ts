@@ -183,7 +183,7 @@ export class LiveQuery implements Watcher {
     const last = full ? this.last(change.id) : undefined
     const inside = !full || (last !== undefined && this.precedes(now, last))
     if (held && full && !inside) {
-      // It has moved behind the last one, or is the only one: another document may belong in its place.
+      // The document has moved behind the last one, or is the only one: another one may belong in its place.
       this.pass(change, now)
       void this.renew()
       return

@@ -157,7 +157,7 @@ export class Subscription {
     for (const message of since) this.subscriber.post(message)
   }
 
-  /** Separate from `open`, whose listeners live on and would keep all variables beside them, here all documents. */
+  /** Sends the documents. Not done in `open`, whose listeners live on, and would keep all documents in memory. */
   private async give(queries: Query[], documents: string[][]): Promise<void> {
     let length = 0
     const first = documents.map((texts) => texts.filter((text) => (length += text.length) < mostInMessage))

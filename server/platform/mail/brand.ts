@@ -39,10 +39,10 @@ export async function brandOfTeam(
   }
 }
 
-/** The parameter for a link's reader. Spam filters take `email=` for phishing. Pages still know it from older mails. */
+/** Returns the parameter for a link's reader. Spam filters take `email=` for phishing, and only older mails have it. */
 export const addressed = (email: string): string => `para=${encodeURIComponent(email)}`
 
-/** The page where a client signs in, in the trainer's colours and with the address filled in. */
+/** Returns the page where a client signs in, in the trainer's colours and with the address filled in. */
 export const clientLogin = ({ address, subdomain = '' }: Brand, email: string): string =>
   `${address}/login-clientes?subdomain=${encodeURIComponent(subdomain)}&${addressed(email)}`
 

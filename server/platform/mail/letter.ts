@@ -32,7 +32,7 @@ export function letter(brand: Brand, content: Content): Letter {
 
 const inLines = (text: string) => text.trim().split('\n').map((line, index) => html`${index ? html`<br>` : ''}${line}`)
 
-/** The mail as HTML. Mail programs know tables and inline styles, and little else. */
+/** Returns the mail as HTML. Mail programs know tables and inline styles, and little else. */
 const frame = (brand: Brand, { subject, greeting, paragraphs, button, note }: Content) => html`<!doctype html>
 <html lang="es">
 <head>
@@ -72,5 +72,5 @@ ${note && html`<p style="margin:24px 0 0;color:#65605a;font-size:14px">${note}</
 export const unlinked = (name: string) =>
   name.replace(/:\/\/|@|[.。．｡](?=\p{L}{2})|\d(?:\P{L}{0,2}\d){8,}|[\u202a-\u202e\u2066-\u2069]/gu, ' ')
 
-/** A person's name for a mail. */
+/** Returns a person's name for a mail. */
 export const proper = (name: string) => properName(unlinked(name))

@@ -5,13 +5,13 @@ import type { Mail } from './mail'
 
 /** Decides which mails an address may get, and how many, no matter who sends them. */
 
-/** The key by which email addresses are compared. They are stored as they were typed. */
+/** Returns the key by which email addresses are compared. They are stored as they were typed. */
 export const emailKey = (email: string) => email.trim().toLowerCase()
 
 /**
- * The key by which mails to a person are counted. Most mail services deliver `ana+x@…` to `ana@…`, so one person has
- * any number of addresses. Some also ignore dots, and all ignore quotes. These variants count as one, but those with a
- * `+` are counted separately from the plain address.
+ * Returns the key by which mails to a person are counted. Most mail services deliver `ana+x@…` to `ana@…`, so one
+ * person has any number of addresses. Some also ignore dots, and all ignore quotes. These variants count as one, but
+ * those with a `+` are counted separately from the plain address.
  */
 export const recipient = (email: string) =>
   emailKey(email).replace(/[".](?=.*@)/g, '').replace(/\+[^@]*(?=@)/, '+')

@@ -28,14 +28,14 @@ export class Change {
     return this.history?.key === this.previous?.history?.key ? undefined : this.history
   }
 
-  /** The document with these fields, or `undefined` if they need a history that was not read. */
+  /** Returns the document with these fields, or `undefined` if they need a history that was not read. */
   private shown(fields?: Fields): Document | undefined {
     const { collection, document: rest, history } = this
     if (!rest || !history || !grownIn(collection, fields).length) return rest && pick(rest, fields)
     return history.text === undefined ? undefined : pick(whole(collection, { rest, history }), fields)
   }
 
-  /** The document as JSON for pages, serialised once for all that get the same fields. `undefined` like `shown`. */
+  /** Returns `shown` as JSON for pages, serialised once for all that get the same fields. */
   text(fields?: Fields): string | undefined {
     if (!this.texts.has(fields)) {
       const shown = this.shown(fields)
@@ -49,12 +49,12 @@ export class Change {
     return (this.text() ?? this.ownText())?.length ?? 0
   }
 
-  /** The document as JSON without its history, as this process remembers it. */
+  /** Returns the document as JSON without its history, as this process remembers it. */
   ownText(): string | undefined {
     return this.history ? JSON.stringify(this.document) : this.text()
   }
 
-  /** The edits since `previous`, as JSON. `undefined` if that is unknown, or if the whole document is shorter. */
+  /** Returns the edits since `previous` as JSON, or `undefined` if that is unknown or the whole document is shorter. */
   edits(fields?: Fields): string | undefined {
     const key = JSON.stringify(fields)
     if (!this.editTexts.has(key)) this.editTexts.set(key, this.newEdits(fields))
@@ -187,7 +187,7 @@ export class Watchers {
   }
 }
 
-/** Field values of which each matching document has at least one. `undefined` if the selector names none. */
+/** Returns field values of which each matching document has at least one, or `undefined` if the selector names none. */
 function keysOf(selector: object): Key[] | undefined {
   const wanted = Object.entries(selector)
   for (const [path, value] of wanted) {

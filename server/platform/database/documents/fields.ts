@@ -8,10 +8,10 @@ export type Fields = readonly (string | Elements)[]
 export type Elements<P extends string = string> = { list: P; which: object } | { list: P; own: string }
 
 export const elements = <T, P extends string = string>(list: P, which: Selector<T>): Elements<P> => ({ list, which })
-/** All other ids become empty strings, so that they can still be counted. */
+/** Shows only `own` among the ids of a list. The others become empty strings, so that they can still be counted. */
 export const ownAmong = <P extends string>(list: P, own: string): Elements<P> => ({ list, own })
 
-/** The document with only these fields. Its type does not change, so readers have to expect missing fields. */
+/** Returns the document with only these fields. Its type does not change, so readers have to expect missing fields. */
 export function pick<T extends Document>(document: T, fields?: Fields): T {
   if (!fields) return document
   const picked: Record<string, unknown> & Document = { _id: document._id }

@@ -19,7 +19,7 @@ const listsOf = (collection: ServerCollection) => Object.entries(grown[collectio
 
 const lists = (Object.keys(grown) as ServerCollection[]).flatMap(listsOf)
 
-/** A selector on these lists would silently find nothing. */
+/** Refuses a selector on one of these lists, which would silently find nothing. */
 export function expectNoList(path: string): void {
   if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
 }
@@ -31,7 +31,7 @@ export const grownLists = (collection: ServerCollection, fields?: Fields): strin
     return `${list}.`.startsWith(`${path}.`) || path.startsWith(`${list}.`)
   }))
 
-/** The records, such as `evolution`, that contain these lists. */
+/** Returns the records, such as `evolution`, that contain these lists. */
 export const grownIn = (collection: ServerCollection, fields?: Fields): string[] =>
   [...new Set(grownLists(collection, fields).map((list) => list.split('.')[0]!))]
 
@@ -126,7 +126,7 @@ export function split<T extends Document>(collection: ServerCollection, document
   return { rest, history: isLeft ? former.history : renewed(former.history, JSON.stringify(parts)) }
 }
 
-/** A history that was only read keeps its key. */
+/** Returns a history with this text: the former one if that is equal, so that it keeps its key. */
 const renewed = (former: History | undefined, text: string): History =>
   (former?.text && isDeepStrictEqual(JSON.parse(former.text), JSON.parse(text)) ? former : { key: randomUUID(), text })
 
@@ -136,10 +136,10 @@ export interface HistoryRow {
   history?: string | null
 }
 
-/** The history as a part of a row in JSON. */
+/** Returns the history as a part of a row in JSON. */
 export const historyJson = (history: History) => `"history":${textOf(history)},"history_key":"${history.key}"`
 
-/** The columns of a history. `known` is a parameter with the joined keys of known histories, whose text is left out. */
+/** Returns SQL for the columns of a history. `known` is a parameter with keys of histories whose text is left out. */
 export const historySql = (known: string, isNeeded = 'true') =>
   `, history_key, CASE WHEN ${isNeeded} AND strpos(${known}, history_key) = 0 THEN history::text END AS history`
 

@@ -51,7 +51,7 @@ export class Planned {
     return !this.documents.size && !this.others.length
   }
 
-  /** Above this, several statements are faster than one. */
+  /** True once several statements are faster than one. */
   get isFull(): boolean {
     return this.documents.size >= 20 || this.length > 1024 * 1024
   }
@@ -85,7 +85,7 @@ export class Planned {
     return true
   }
 
-  /** Rows with the same SQL become one part of the statement. */
+  /** Returns the statement. Rows with the same SQL become one part of it. */
   statement(shared: boolean): Statement {
     const all = [...[...this.documents.values()].map((write) => insertionOf(write, shared)), ...this.others]
     // Sorted, so that fewer different statements have to be prepared.
@@ -133,7 +133,7 @@ export function insertionOf({ change, text }: PlannedWrite, shared: boolean): In
   return { sql, row: `{${given},"version":${previous.version},${content}` }
 }
 
-/** The rows in the parameter `$1`, which is JSON, as a table. */
+/** Returns SQL for the rows in the parameter `$1`, which is JSON, as a table. */
 export const rowsOf = (columns: string) => `jsonb_to_recordset($1::jsonb) AS given (${columns})`
 
 export const insertSql = (collection: string) =>

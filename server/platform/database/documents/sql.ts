@@ -76,7 +76,7 @@ export class SqlText {
     }
   }
 
-  /** Each word has to occur in the text, in one of its forms. */
+  /** Returns the condition that each word occurs in the text, in one of its forms. */
   private every(words: Search['words'], text: string, before = '', after = ''): string {
     return words
       .map((forms) => forms.map((form) => `strpos(${text}, ${this.value(before + form + after)}) > 0`).join(' OR '))
@@ -84,7 +84,7 @@ export class SqlText {
       .join(' AND ')
   }
 
-  /** The documents with these ids, if they still have these versions. */
+  /** Matches the documents with these ids, if they still have these versions. */
   asFound(documents: readonly { id: string; version: number }[]): string {
     const given = this.value(JSON.stringify(documents.map(({ id, version }) => [id, version])))
     return `(id, version) IN (SELECT one ->> 0, (one ->> 1)::int FROM jsonb_array_elements(${given}::jsonb) AS one)`
@@ -145,7 +145,7 @@ export const textSql = (path: string) => (path === '_id' ? 'id COLLATE "C"' : `(
 
 const isSql = (path: string, type: string) => `jsonb_typeof(${fieldSql(path)}) = '${type}'`
 
-/** The steps of `both/platform/collation.ts` in SQL. */
+/** Translates the steps of `both/platform/collation.ts` to SQL. */
 function stepsSql(text: string, steps: Step[]): string {
   const small = capitals.map((letter) => letter.toLowerCase())
   return steps.reduce(
@@ -163,7 +163,7 @@ const namesSql = `(${textSql('name')} || coalesce(E'\\n' || ${textSql('otherName
 const sortKeySql = (path: string) => `CASE WHEN (${isSql(path, 'string')}) IS NOT TRUE THEN ''
   WHEN ${textSql(path)} ~ '${instant.source}' THEN ${textSql(path)} ELSE ${stepsSql(textSql(path), orderSteps)} END`
 
-/** The order of `both/platform/order.ts` in SQL. */
+/** Translates the order of `both/platform/order.ts` to SQL. */
 export function orderSql(order: string): string {
   const { field, descending } = readOrder(order)
   const number = `(CASE WHEN ${isSql(field, 'number')} THEN (${fieldSql(field)})::float8 ELSE '-Infinity' END)`
@@ -224,14 +224,14 @@ export const wholeFunctionSql = `CREATE OR REPLACE FUNCTION korvana_whole(doc js
       WHERE key = ANY(records));
   END $body$`
 
-/** The document, decompressed once for all accesses. Only these records include their history, which takes longest. */
+/** Returns SQL that decompresses a document only once. Only `records` include their history, which takes longest. */
 export const documentSql = (records: readonly string[]) => (records.length
   ? `CASE WHEN history IS NULL THEN doc || '{}' ELSE korvana_whole(doc, history, '{${records.join()}}') END`
   : `(doc || '{}')`)
 
 /**
- * The documents of a collection as a subquery. Large ones are stored compressed, and each access to a field would
- * decompress them again. Here this happens once.
+ * Returns a subquery for the documents of a collection. Large ones are stored compressed, and are decompressed here
+ * once, instead of at each access to a field.
  */
 export const unpacked = (collection: string, where: string, grown: readonly string[]) =>
   `(SELECT id, version, ${documentSql(grown)} AS doc FROM "${collection}" WHERE ${where} OFFSET 0)
@@ -256,7 +256,7 @@ interface Tree {
   [key: string]: Tree | string
 }
 
-/** An SQL expression for these fields of `doc`, so that a name does not bring a large document with it. */
+/** Returns an SQL expression for these fields of `doc`, so that a name does not bring a large document with it. */
 export function pickSql(sql: SqlText, fields?: Fields): string {
   if (!fields) return 'doc'
   if (!fields.every((field) => typeof field === 'string')) return pickEachSql(sql, fields)
@@ -290,7 +290,7 @@ function treeOf(places: [path: string, sql: string][]): Tree {
   return tree
 }
 
-/** Each element is called `doc`, as selectors expect. */
+/** Returns SQL for the shown elements of a list. Each of them is called `doc`, as selectors expect. */
 function elementsSql(sql: SqlText, shown: Elements): string {
   const element = 'own' in shown ? `CASE WHEN doc = ${sql.json(shown.own)} THEN doc ELSE '""' END` : 'doc'
   const all = `coalesce(nullif(${fieldSql(shown.list)}, 'null'), '[]')`

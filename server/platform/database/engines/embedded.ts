@@ -23,7 +23,7 @@ const settings = [
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 
-/** One statement runs in the thread, and the next is at hand. A newcomer who is first in turn waits only for these. */
+/** Statements in the thread: one runs, and the next is ready. A newcomer who is first in turn waits only for these. */
 const mostUnderWay = 2
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {

@@ -127,7 +127,7 @@ export async function openPostgres(connectionString: string, processName: string
     return { query: queryOn(client), release: (isBroken) => client.release(isBroken) }
   }
 
-  /** A connection without a time limit, for the server's own work. */
+  /** Returns a connection without a time limit, for the server's own work. */
   async function connectForLong(): Promise<HeldConnection> {
     const { query, release } = await connect()
     query('SET statement_timeout = 0').catch(() => {})
@@ -141,7 +141,7 @@ export async function openPostgres(connectionString: string, processName: string
   }
 
   const [reading, writing] = [inShares(ofPerson.connectionsForReading), inShares(ofPerson.connectionsForWriting)]
-  /** A connection that counts as the requester's until it is released. */
+  /** Returns a connection that counts as the requester's until it is released. */
   const connectFor = (requester: Requester) => new Promise<HeldConnection>((resolve, reject) => {
     writing(requester, async () => {
       const { query, release } = await connect()

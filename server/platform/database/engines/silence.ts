@@ -11,13 +11,13 @@ import { askAnew } from './outage'
 /** Milliseconds of silence until a connection is tested, and the same again until it is judged. */
 export const patience = { silence: 3000 }
 
-/** `state` would not do: it stays `active` if a connection dies in the middle of a long query or answer. */
+/** Not by `state`, which stays `active` if a connection dies in the middle of a long query or answer. */
 const atWork = `SELECT pid FROM pg_stat_activity WHERE wait_event_type IS DISTINCT FROM 'Client'`
 
 export function watchSilence(options: pg.ClientConfig) {
   let looking: Promise<unknown[] | undefined> | undefined
 
-  /** The server's processes that do not wait for a client. None if it does not answer, `undefined` if it refuses us. */
+  /** Returns the server's processes that do not wait for a client: none on a timeout, `undefined` on a refusal. */
   const lookForWork = () => (looking ??= askAnew(options, atWork)
     .then((rows) => rows.map(({ pid }) => pid), ({ message }: Error) => (/timeout/.test(message) ? [] : undefined))
     .finally(() => (looking = undefined)))

@@ -107,7 +107,7 @@ function hasStopped(error: unknown): never {
   process.exit(1)
 }
 
-/** A parameter in PostgreSQL's text format. */
+/** Returns a parameter in PostgreSQL's text format. */
 function asText(value: unknown): string | null {
   if (value === null || value === undefined) return null
   if (Array.isArray(value)) return `{${value.map((each) => `"${String(each).replace(/["\\]/g, '\\$&')}"`).join()}}`

@@ -76,7 +76,7 @@ async function ask(database: Database, sql: string, questions: Question[]): Prom
   return ask(database, sql, [...late])
 }
 
-/** After 20 ms no further query of the batch is started. Those are asked again, after others have had their turn. */
+/** Returns the SQL of a batch. It begins no query after 20 ms. The rest runs later, after others had their turn. */
 const together = (sql: string) => `SELECT asked.question, asked."isBegun", answer.* FROM (
     SELECT given, number::int - 1 AS question, ${isInTime} AS "isBegun"
     FROM jsonb_array_elements($1::jsonb) WITH ORDINALITY AS every (given, number) OFFSET 0

@@ -45,7 +45,7 @@ export class Notifier {
 
   constructor(private readonly database: Pick<Database, 'notify'>, private readonly origin: string) {}
 
-  /** Without `isCertain` the commit may have failed, so the other processes read the documents. */
+  /** Notifies the other processes. Without `isCertain` the commit may have failed, so they read the documents. */
   tell(changes: readonly Change[], isCertain = true): void {
     const since = performance.now()
     const comeAlong = isCertain && changes.length <= mostWrittenOut
@@ -83,7 +83,7 @@ export class Notifier {
     this.sending = undefined
   }
 
-  /** The messages of one round, and the number of notices in them. */
+  /** Returns the messages of one round, and the number of notices in them. */
   private written(): { payloads: string[]; count: number } {
     const beginning = JSON.stringify([this.origin]).slice(0, -1)
     const payloads: string[] = []

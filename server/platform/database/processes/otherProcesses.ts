@@ -58,7 +58,7 @@ export async function followOtherProcesses(database: Database, changes: Changes,
 
   async function read(notices: ChangeNotice[]): Promise<Told[]> {
     const sql = new SqlText()
-    // What has changed in a history can only be told by comparing it with the known one.
+    // A change in a history can only be found by comparing it with the known one.
     const known = new Map(notices.map(([name, id]) => [id, recent.historyOf(keyOf(name, id))]))
     const selects = [...new Set(notices.map(([collection]) => collection))].map((name) => {
       const ids = notices.filter(([collection]) => collection === name).map(([, id]) => id)
