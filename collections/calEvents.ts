@@ -100,7 +100,7 @@ export interface ResultGeneral {
   compliance?: number
 }
 
-/** One time that a client did an exercise: the workout, what was planned, and what was logged. */
+/** An entry in the history of an exercise: the workout, what was planned, and what was logged. */
 export interface ExerciseHistoryEntry {
   calEventId: string
   calEventDate: Instant
@@ -164,7 +164,7 @@ export interface CalEventProf extends Document {
   updatedAt: Instant
 }
 
-/** One line of the feed that tells trainers what their clients have just done. */
+/** An entry in the feed that tells trainers what their clients have just done. */
 export interface RecentTask extends Document {
   clientId: string
   /** The owner of the team that trains the client. */

@@ -2,7 +2,7 @@ import type { SubscriptionPlan } from './payments'
 
 type OneToEight = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8
 
-/** What a trainer's public page shows beside the brand. */
+/** The content of a trainer's public page, besides the brand. */
 export interface LandingInfo {
   h1: string
   h2: string
@@ -17,7 +17,7 @@ export interface LandingInfo {
 }
 
 export interface PricingColumn extends Record<`item${OneToEight}`, PricingLine> {
-  /** What the column sells, as it was when the column was added. */
+  /** The plan or product that the column sells, as it was when the column was added. */
   plan: SubscriptionPlan | ProductAddon
   name: string
   oldPrice: string

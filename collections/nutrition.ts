@@ -42,7 +42,7 @@ export interface NutritionPlan extends Partial<LibraryItem> {
   outline?: PlanOutline
 }
 
-/** What lists show of a plan's meals, since they do not load them. Updated whenever a plan of the library is stored. */
+/** A summary of a plan's meals for lists, which do not load them. Updated whenever a plan of the library is stored. */
 export interface PlanOutline {
   /** The first meals. */
   meals: Pick<Meal, 'mealName'>[]

@@ -27,7 +27,7 @@ export interface Professional extends Document {
   preferences?: Preferences
   /** How far ahead clients may book live sessions. */
   bookingPreferences?: { bookSince?: 'all' | 'week' | 'day' }
-  /** What the bottom bar offers to clients, by default nutrition. */
+  /** The section that the clients' bottom bar offers, by default nutrition. */
   appFooterType?: 'sessions' | 'nutrition'
   customMetrics?: CustomMetric[]
   clientTags?: string[]
@@ -90,7 +90,7 @@ export interface Preferences {
     /** Sent to every new client. */
     welcomeMsg?: string | false
   }
-  /** What clients may print. */
+  /** The sheets that clients may print. */
   print?: { workout?: boolean; nutriPlan?: boolean }
   /** `calEvent` is true if clients are told every morning what is planned for them. */
   notify?: { calEvent?: boolean }

@@ -1,14 +1,14 @@
 import type { LibraryItem } from './library'
 import type { Document, Instant } from './types'
 
-/** What live sessions and the sessions of a program have in common. */
+/** The fields that live sessions and the sessions of a program have in common. */
 export interface SessionOutline {
   title: string
   details: string
   /** Minutes. */
   duration: number
   sessionType: 'online' | 'face2face'
-  /** What `joinURL` leads to: a recorded video of the library, or a meeting. */
+  /** The target of `joinURL`: a recorded video of the library, or a meeting. */
   source?: 'session' | 'live'
   joinURL: string
 }

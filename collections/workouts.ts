@@ -21,7 +21,7 @@ export type WorkoutItem = SimpleItem | SupersetItem | RestItem | BlockItem
 
 export type ItemStatus = 'pending' | 'completed' | 'missed'
 
-/** One exercise done for a number of sets. Fields named `_provisional` copy the exercise as it was when added. */
+/** An exercise done for a number of sets. Fields named `_provisional` copy the exercise as it was when added. */
 export interface SimpleItem {
   type: 'simple'
   /** The item's own id, since an exercise may occur twice in a workout (`both/training/logged.ts`). */
@@ -84,7 +84,7 @@ export interface BlockItem {
   status: 'pending'
 }
 
-/** What the client did: one entry per set, or per round of a superset. */
+/** The client's result: one entry per set, or per round of a superset. */
 export interface ItemResult {
   sets: SetResult[]
 }

@@ -17,7 +17,7 @@ export const pageFiles: Groups = [
   { name: 'start', tags: ['$initial'] },
   { name: 'forms', test: /\/(AppForm|FormField)\.vue$/ },
   { name: 'bars', test: /\/layouth\.vue$/ },
-  // What a client's agenda and workouts share with other people's screens.
+  // Modules that a client's agenda and workouts share with other people's screens.
   {
     debugName: 'basics',
     test: (id) => !id.includes('/loggedIn/client/'),

@@ -31,7 +31,7 @@ import { transaction, type TransactionContext } from './platform/transaction'
 /** Deletion by the operator, of people whom nobody else can or does delete. An owner is deleted with the studio. */
 
 interface Deletion {
-  /** What will be deleted, in lines. */
+  /** Lines that tell the operator what will be deleted. */
   about: string[]
   /** Deletes everything. If it fails, another run deletes the rest. */
   run(): Promise<unknown>

@@ -31,7 +31,7 @@ function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): 
 /** Has the same kind as the refusal for a deleted voucher: the form of a used-up one cannot be opened again either. */
 const usedUp = () => new Refusal('Este bono ya no tiene sesiones disponibles.', 'recordGone')
 
-/** Changes a voucher. With fewer sessions than were used, it could neither be redeemed nor count as used up. */
+/** Changes a voucher. Refuses fewer sessions than were used: it could neither be redeemed nor count as used up. */
 const rewrite = changePurchases((
   subscription, voucherId: string, at: Instant, written: Partial<SessionVoucher>, known?: Partial<VoucherForm> | null,
 ) => {

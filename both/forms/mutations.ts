@@ -14,7 +14,7 @@ function fillIn(asked: AnsweredQuestion[], given: AnsweredQuestion[]): AnsweredQ
   })
 }
 
-/** The form was answered already, by the client on another device or by the trainer. */
+/** Returns the refusal for a form that was answered already, on another device or by the trainer. */
 const notPending = () =>
   new Refusal('Ya estaba respondido, y valen las respuestas que se dieron entonces.', 'alreadyAnswered')
 

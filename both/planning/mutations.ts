@@ -12,7 +12,7 @@ export function rewrite(event: CalEvent, { title, workout }: { title?: string; w
   Object.assign(event, workout && { workout }, { title: title ?? workout?.name ?? event.title })
 }
 
-/** What the form sends for a new event: an activity that a client did without a task, or a trainer's task. */
+/** The fields of a new event in its form: an activity that a client did without a task, or a trainer's task. */
 type NewEvent =
   | Pick<FreeActivityEvent, 'type' | 'clientId' | 'title' | 'date' | 'payload'>
   | { type: Exclude<CalEvent['type'], 'registerActivity'> }

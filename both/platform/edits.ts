@@ -76,8 +76,8 @@ function withEdit(value: unknown, edit: Edit, depth: number, copies: Set<unknown
 }
 
 /**
- * Structural sharing: returns `next` with the same records and lists as in `known`, where they are equal. What shows
- * these is not rendered again.
+ * Structural sharing: returns `next` with the same records and lists as in `known`, where they are equal. Components
+ * that show these are not rendered again.
  */
 export function sharing<T>(known: unknown, next: T): T {
   if (known === next) return next

@@ -93,7 +93,7 @@ export const invitationMethods = {
    */
   createCollaborator: method('anyone', [id, optional(text(100))], async (context, guestId, proof) => {
     const { db } = context
-    // Of several people who use the link at the same time, only one joins.
+    // The lock lets only one person join if several use the link at the same time.
     await context.lock(`invitation ${guestId}`)
     const account = await confirmBy(context, await newcomer(context), proof)
     const guest = await db.guests.get(guestId)

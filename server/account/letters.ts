@@ -6,7 +6,7 @@ import { type Letter, letter, proper } from '@/server/platform/mail/letter'
 
 type Named = Pick<Guest, 'name' | 'surname'>
 
-/** To an invited person. `studio` is the business that invites. `brand` is the look of the mail, maybe Korvana's. */
+/** The mail to an invited person, from the business `studio`. `brand` is the look of the mail, maybe Korvana's. */
 export function invitationLetter(
   brand: Brand, studio: string, { type, name }: Pick<Guest, 'type'> & Partial<Named>, link: string,
 ): Letter {
@@ -27,7 +27,7 @@ export function invitationLetter(
   })
 }
 
-/** To the collaborator who has just joined. */
+/** The mail to the collaborator who has just joined. */
 export const welcomeLetter = (brand: Brand, joined: Named, link: string): Letter =>
   letter(brand, {
     subject: `Te damos la bienvenida a ${brand.name}`,
@@ -39,7 +39,7 @@ export const welcomeLetter = (brand: Brand, joined: Named, link: string): Letter
     button: { label: 'Entrar', link },
   })
 
-/** To the trainer who has invited this collaborator. */
+/** The mail to the trainer who has invited this collaborator. */
 export function joinedLetter(brand: Brand, joined: Named, link: string): Letter {
   const name = proper(`${joined.name} ${joined.surname}`)
   return letter(brand, {
@@ -50,7 +50,7 @@ export function joinedLetter(brand: Brand, joined: Named, link: string): Letter 
   })
 }
 
-/** To an address with which somebody has signed up, maybe not its owner. So it contains no words of other people. */
+/** The mail to confirm an address. A stranger may have signed up with it, so the mail has no words of other people. */
 export const confirmationLetter = (brand: Brand, link: string): Letter =>
   letter(brand, {
     isFixed: true,
@@ -65,7 +65,7 @@ export const confirmationLetter = (brand: Brand, link: string): Letter =>
     note: '¿No has sido tú? Abre el mismo enlace y elige «No he sido yo»: la cuenta perderá tu email.',
   })
 
-/** To the former address of an account that has got a new one. */
+/** The mail to the former address of an account that has got a new one. */
 export const formerAddressLetter = (brand: Brand, support: string): Letter =>
   letter(brand, {
     isFixed: true,

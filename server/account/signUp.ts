@@ -23,7 +23,7 @@ const reserved = new Set([
   // The first parts of paths that do not lead to a trainer's public page.
   'api', 'assets', 'files', 'grupos', 'img', 'receta',
 ])
-/** Words. A name of these alone is refused: no gym has one, and in mails it would pass for the platform's own. */
+/** Words. A name of only these is refused: no gym has one, and in mails it would pass for the platform's own. */
 const official = [
   'admin', 'administracion', 'administrador', 'atencion', 'avisos', 'ayuda', 'cliente', 'clientes', 'cobros',
   'contacto', 'cuenta', 'equipode', 'facturacion', 'facturas', 'info', 'notificaciones', 'pagos', 'seguridad',

@@ -113,7 +113,10 @@ async function giveUpPlaces(context: MemberContext, client: Client): Promise<voi
   await settlePlaces(context, client, left)
 }
 
-/** Where the documents of a client are. Up to a million are deleted in parts, so that others get their turn. */
+/**
+ * The collections with documents of a client, each with the field that names the client. Up to a million documents are
+ * deleted in parts, so that others get their turn.
+ */
 const ownedDocuments = [
   ['uploads', 'file.meta.clientId'], ['uploads', 'file.meta.from'], ['uploads', 'file.meta.to'],
   ['calEvents', 'clientId'], ['recentTasks', 'clientId'], ['messages', 'from._id'], ['messages', 'to._id'],

@@ -26,7 +26,7 @@ interface DemoPerson {
 
 const weight = { id: bodyWeightId, name: 'Peso corporal', unit: 'kg' }
 
-/** What each area adds to the studio, from a folder of the area's name. */
+/** The functions that add each area's records to the studio, from a folder of the area's name. */
 const areas = import.meta.glob<Records<unknown>>('./*/index.ts', { eager: true, import: 'default' })
 
 /** Stores Laura Vidal's studio, first its people and then what each area adds. Returns who can sign in. */

@@ -30,7 +30,7 @@ export const clearedPlan = {
 export const copyOf = ({ name, description, price, frecuency, stripePlan }: SubscriptionPlan): PlanFields =>
   ({ plan_name: name, plan_description: description, plan_price: price, plan_frecuency: frecuency, stripePlan })
 
-/** Returns what the client's record has to say now, after a change by anybody, and even if its answer was lost. */
+/** Returns the record's fields by the subscription's state, which also shows changes whose answer was lost. */
 export function recordFields(kept: PlanFields, subscription: Subscription, plans: SubscriptionPlan[]): PlanFields {
   const { status, price, serviceStart, endsWithPeriod, endsOn, isRenewed, confirmPrice } = subscription
   const other = price === kept.stripePlan ? undefined : plans.find(({ stripePlan }) => stripePlan === price)

@@ -46,7 +46,7 @@ export const connectingMethods = {
 
   expressAccountConnection: method('owner', [text(200).min(1)], async (context, code) => {
     const { db, settings, caller: { teamId } } = context
-    // Connected already, by an event that was quicker. Using a code twice would end the connection.
+    // An event may have connected the account already. Using a code twice would end the connection.
     if ((await db.professionals.get(teamId, ['paymentsData']))?.paymentsData?.stripe_user_id) return
     const { known } = await unconnected(context, teamId)
     const account = settings.STRIPE_CLIENT_ID ? await accounts.accountOfCode(settings, code) : known

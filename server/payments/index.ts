@@ -11,7 +11,7 @@ import { planMethods } from './plans'
 import { productMethods, productPublications } from './products'
 import { subscriptionMethods } from './subscriptions'
 
-/** What trainers sell, and how it is paid. */
+/** The plans and products that trainers sell, and their payment. */
 export const payments = {
   indexes: {
     addons: { fields: ['professionalId'] },

@@ -8,7 +8,7 @@ import { inWords } from '@/server/agenda/shared/zones'
 import type { Brand } from '@/server/platform/mail/brand'
 import { inTheChat, type Letter, letter, proper, unlinked } from '@/server/platform/mail/letter'
 
-/** To a guest who is offered a plan. */
+/** The mail to a guest who is offered a plan. */
 export const offerLetter = (brand: Brand, name: string, plan: SubscriptionPlan, link: string): Letter =>
   letter(brand, {
     subject: `${brand.name} te propone un plan`,
@@ -66,7 +66,7 @@ export const renewalLetter: PlanLetter = (brand, name, plan, nextDay) =>
 export const hoursToConfirm = 23
 const endToConfirm = (zone: string) => inWords(zone, new Date(Date.now() + hoursToConfirm * 3_600_000).toISOString())
 
-/** To a client whose bank asks for a confirmation of the payment for another plan. */
+/** The mail to a client whose bank asks for a confirmation of the payment for another plan. */
 export const confirmationLetter = (
   brand: Brand, name: string, plan: SubscriptionPlan, zone: string, link: string,
 ): Letter =>
@@ -82,7 +82,7 @@ export const confirmationLetter = (
     note: inTheChat,
   })
 
-/** To a client whose card has not paid the new period. With `debtor`, the client's name, it is for the owner. */
+/** The mail to a client whose card has not paid the new period, or to the owner, with the client's name as `debtor`. */
 export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: string, debtor?: string): Letter =>
   letter(brand, {
     subject: 'Una cuota está sin pagar',
@@ -97,7 +97,7 @@ export const unpaidLetter = (brand: Brand, plan: ClientSubscription, link: strin
     note: debtor ? undefined : inTheChat,
   })
 
-/** To an owner whose account the payment service has restricted. */
+/** The mail to an owner whose account the payment service has restricted. */
 export const restrictedLetter = (brand: Brand, link: string): Letter =>
   letter(brand, {
     subject: 'Tu cuenta de pagos no puede cobrar',
@@ -110,8 +110,8 @@ export const restrictedLetter = (brand: Brand, link: string): Letter =>
   })
 
 /**
- * To an owner whose account has ended the platform's access while somebody was paying. If the owner's address is not
- * confirmed, the mail names neither buyer nor goods: the sum is enough to find the payment.
+ * The mail to an owner whose account has ended the platform's access while somebody was paying. If the owner's address
+ * is not confirmed, the mail names neither buyer nor goods: the sum is enough to find the payment.
  */
 export const lostOrderLetter = (
   brand: Brand, { payer, goods, cents }: Order, link: string, isUnconfirmed?: true,

@@ -40,7 +40,7 @@ export const calendarPublications = {
     return [whole, query('liveSessions', { _id: event.payload._id, team: context.caller.teamId, removed: not(true) })]
   }),
 
-  /** Body photos of the client's photo sets and tasks. One that was uploaded but not saved is not for the trainers. */
+  /** Body photos of the client's photo sets and tasks. Uploaded photos that were not saved are not for the trainers. */
   clientBodyPhotos: publication('member', [id], async (context, clientId) => {
     if (!(await reaches(context, clientId))) return []
     const [client] = await context.follow(query('clients', { _id: clientId }, ['evolution.photos']))

@@ -18,7 +18,7 @@ type Joining = Pick<Context, 'db' | 'connection'>
 export async function newAccount(page: Joining['connection'], typed: string, password: string): Promise<Account> {
   if (!isPassword(password)) throw new Refusal(passwordRule)
   const email = expectEmail(typed)
-  // Signing in comes before signing up, from however many addresses people do that.
+  // `later`: people who sign in come first, however many addresses others sign up from.
   const hashed = await inTurn(page.address, 'later', (priority) => hashPassword(password, priority))
   return {
     _id: newId(), email, emailKey: emailKey(email), isUnconfirmed: true,

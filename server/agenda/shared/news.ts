@@ -56,7 +56,7 @@ export async function tellChange(context: MemberContext, { before, after }: Chan
 
 interface News {
   subject: string
-  /** What the studio has done. The mail writes it between the studio's name and the list of sessions. */
+  /** The mail's text between the studio's name and the list of sessions, such as "ha cancelado tu sesión". */
   opening: string
   closing?: string
 }

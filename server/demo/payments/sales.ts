@@ -4,7 +4,7 @@ import type { Addon, SubscriptionPlan } from '@/collections/payments'
 import type { Professional } from '@/collections/professionals'
 import { dayFromToday, daysFromNow } from '../days'
 
-/** What the studio sells, and who has bought what. */
+/** The plans and products that the studio sells, and their buyers. */
 
 type Priced<Price> = [name: string, description: string, price: Price]
 

@@ -45,7 +45,7 @@ const givenUp = 'Has empezado otro pago. Este no se ha cobrado.'
 
 const badCard = () => new Refusal('No hemos podido comprobar la tarjeta. Vuelve a intentarlo.')
 
-/** Buys something by card. Calls with one card set-up are one order. A refusal means that it has charged nothing. */
+/** Buys something by card. Calls with one card set-up are one order. After a refusal, nothing was charged. */
 export async function buy<Done>(context: Context, wish: Wish, done: Done): Promise<Done | Unfinished> {
   const buyer = buyerOf(context, wish.teamId, wish.signUp)
   return lock.run([buyer.name], async () => {
@@ -75,7 +75,7 @@ export async function newsOf(context: Context, orderId: string, isUnwanted = fal
   return settled
 }
 
-/** For `catch`. Once an order is stored, neither an error of ours nor a lost connection means that it has failed. */
+/** Returns `open`: neither an error of ours nor a lost connection means that a stored order has failed. */
 function notKnown(error: unknown): Settlement {
   if (!(error instanceof NoAnswer)) report('Pedido', error)
   return { state: 'open' }
@@ -144,7 +144,7 @@ const paidSince = ({ db }: Pick<Context, 'db'>, accountId: string, goodsId: stri
  */
 async function earlierAttempt(context: Context, accountId: string, goodsId: string, card: ConfirmedCard) {
   const { orders } = context.db
-  // With the same card set-up it is the same click, which another process is still handling.
+  // An order with the same card set-up is this same click, which another process is still handling.
   const open = await orders.findOne({ openFor: accountId, secretHash: not(hashToken(card.secret)) }, [])
   if (open) {
     let settled = await settleOrder(context, open._id).catch(notKnown)
