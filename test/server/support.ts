@@ -22,8 +22,8 @@ setMutations(mutations)
 
 type Args<N extends keyof Methods> = Methods[N] extends Method<infer I, unknown> ? Unseen<I> : never
 /**
- * Arguments of which the last may be missing. In it pages say what they have last seen of a record, but those of an
- * earlier version do not, and tests need not.
+ * Arguments of which the last may be missing: what the page has last seen of a record. Pages of an earlier version do
+ * not send it, and tests need not.
  */
 export type Unseen<I extends readonly unknown[]> =
   I extends readonly [...infer Rest, infer Last] ? I | (null extends Last ? Unseen<Rest> : never) : I

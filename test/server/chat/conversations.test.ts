@@ -163,7 +163,7 @@ it('A message to many clients reaches each once, in his own conversation, or nob
   await expect(send(absent)).rejects.toMatchObject(refused('No puedes escribir'))
 })
 
-it.runIf(process.env.TEST_DATABASE_URL)('A message to many is dated after one written at that moment', async () => {
+it.runIf(process.env.TEST_DATABASE_URL)('A message to many is dated after one that is sent meanwhile', async () => {
   const client = await newClient('Ana')
   await client.call('addMessage', 'Hola', owner.id)
   // As from another server, whose clock is ahead.

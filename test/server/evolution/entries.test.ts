@@ -132,7 +132,7 @@ it('A client\'s current weight is that of the newest check, and checks are sorte
   const { checks } = (await db.clients.get(id))!.evolution
   expect(checks!.map(({ date }) => date.slice(8, 10))).toEqual(['20', '12', '10', '01'])
 
-  // Of several checks on one day the last one saved is the newest, whatever the milliseconds of the dates.
+  // The newest of several checks on one day is the one saved last, whatever the milliseconds of the dates.
   await db.clients.update(id, ({ evolution }) => void (evolution.checks![1]!.date = '2026-03-12T00:00:00.999Z'))
   await weigh('2026-03-12', '66')
   expect(await current()).toBe('66')

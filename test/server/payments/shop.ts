@@ -83,7 +83,7 @@ export async function openShop(stripe: StandIn, { services: { db } }: Server, se
   }
 }
 
-/** Creates a team whose server uses the stand-in, whose events wait until a test delivers them with `deliverEvents`. */
+/** Creates a team whose server uses the stand-in. Its events wait until a test delivers them with `deliverEvents`. */
 export async function payingTeam(stripe: StandIn, environment: Record<string, string> = {}) {
   // The service's package still retries once, but does not wait for half a second before.
   const { default: Stripe } = await import('stripe')

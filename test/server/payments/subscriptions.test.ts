@@ -275,7 +275,7 @@ describe('A subscription', () => {
     const cheaper = await owner.call('addSubscriptionPlan', {
       name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
     })
-    // What is left is worth less than a month of the other plan, of which only these days would be charged.
+    // The rest of the period is worth less than a month of the other plan, of which only these days would be charged.
     backdate(25)
     await client.call('stripeCancelSubscription', ...ids)
     const change = () => owner.call('stripeChangeToOtherSub', ...ids, cheaper.id)

@@ -6,7 +6,7 @@ import { testServer } from '../support'
 
 const stripe = await testStripe('calm')
 
-it('The compliance in the demo matches its calendars, so that none of it jumps at the next task', async () => {
+it('The compliance in the demo matches its calendars, so that no figure jumps at the next task', async () => {
   const { services, close } = await testServer(stripe.environment)
   onTestFinished(close)
   await fillStudio(services, stripe, 'entrenar')

@@ -8,7 +8,7 @@ it('A change that does not fit on the disk is refused with that reason, logged i
   const full = Object.assign(new Error('could not extend file'), { code: '53100', severity: 'ERROR' })
   const lead = ['eva@example.com', 'Eva', 'Gil', owner.id] as const
   const writing = vi.spyOn(database, 'write').mockRejectedValueOnce(full)
-  // Directly on the connection, which does not retry it.
+  // Called directly on the connection, which does not repeat a refused call.
   await expect(owner.connection.call('saveLead', lead)).rejects.toMatchObject(refused('espacio libre'))
   expect(told.mock.calls).toEqual([[expect.stringContaining('El disco está lleno')]])
   writing.mockRejectedValueOnce(full)

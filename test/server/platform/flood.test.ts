@@ -106,7 +106,7 @@ it('A visitor who does not read his messages is disconnected', async () => {
   socket.terminate()
 })
 
-it('An address has room for a gym, where visitors and somebody with many pages give way to the others', async () => {
+it('If an address has 1000 pages, a new one replaces that of a visitor, or of somebody with many', async () => {
   const strict = await startTestServer({}, { LIMIT_FACTOR: '1', TRUST_PROXY: '1' })
   const added = vi.spyOn(ConnectedPages.prototype, 'add')
   const sockets: WebSocket[] = []

@@ -75,7 +75,7 @@ it.each<[string, ServerCollection, string, () => Promise<[id: string, remove: ()
   expect([seen.size > 2, await left(), await services.db.deliveries.count({})]).toEqual([true, 0, 0])
 })
 
-it('Of an endless list the server reads only as many documents as a page can follow', async () => {
+it('The server reads only as many documents of an endless list as a page can follow', async () => {
   const clientId = newId()
   await insertCopies('calEvents', { clientId }, 51_000)
   const found: number[] = []
@@ -89,7 +89,7 @@ it('Of an endless list the server reads only as many documents as a page can fol
   expect(found).toEqual([50_000])
 })
 
-it('The newest in a library are found in parts, and the database decompresses nothing to sort them', async () => {
+it('The newest items of a library are found in parts, and the database decompresses nothing to sort them', async () => {
   const team = newId()
   const days = Array.from({ length: 28 }, (_, day) => `2026-01-${String(day + 1).padStart(2, '0')}T00:00:00.000Z`)
   for (const createdAt of days) {

@@ -77,7 +77,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('Two servers on one database', () 
     await expect(openPostgres(address, name)).rejects.toThrow('DATABASE_URL: la base de datos tiene que estar en UTF-8')
   })
 
-  it('do not wait for ever for one that hangs in a transaction', async () => {
+  it('do not wait for ever for a third one that hangs in a transaction', async () => {
     const { query, release } = await servers[0]!.services.database.hold()
     const [setting] = await query<{ limit: string }>(`SELECT setting AS limit FROM pg_settings
       WHERE name = 'idle_in_transaction_session_timeout'`)
@@ -119,7 +119,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('Two servers on one database', () 
     page.close()
   })
 
-  it('get the change of a long document, even if nobody had subscribed to it at the change before', async () => {
+  it('get the change of a long document, even if nobody was subscribed to it at the previous change', async () => {
     const { database, changes } = servers[1]!.services
     const { leads } = servers[0]!.services.db
     const lead = { name: 'Ana', email: '', surname: 'x'.repeat(8000), professionalId: '', createdAt: '' }
@@ -223,7 +223,7 @@ describe.runIf(process.env.TEST_DATABASE_URL)('Two servers on one database', () 
     const write = () => servers[0]!.services.database.run('DELETE FROM jobs WHERE false').then(() => true, () => false)
     const setting = 'default_transaction_read_only'
     const outage = await stopDatabase(`SET ${setting} = on`, `RESET ${setting}`)
-    // The last of these leaves a connection that stays read-only.
+    // The last failed write leaves a connection that stays read-only.
     for (const _ of [1, 2, 3]) expect(await write()).toBe(false)
     await outage.end()
     await expect.poll(write, { timeout: 10_000 }).toBe(true)

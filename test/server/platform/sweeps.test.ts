@@ -53,7 +53,7 @@ it('The feed of activities keeps only the entries that it still shows', async ()
   expect(await db.recentTasks.count({})).toBe(40)
 })
 
-it('Accounts, invitations and leads that came to nothing are deleted, team invitations after a month', async () => {
+it('Unfinished accounts, invitations and leads are deleted after a year, team invitations after a month', async () => {
   const [old, young, month] = [366, 364, 31].map((days) => ({ createdAt: daysAgo(days).toISOString() }))
   const people: [collection: 'accounts' | 'guests' | 'leads', person: object, stays: number][] = [
     ['accounts', { ...old, roles: [] }, 0],

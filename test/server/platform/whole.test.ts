@@ -19,7 +19,7 @@ import { transaction } from '@/server/platform/transaction'
 import { noise } from '../load'
 import { memberPassword, startTestServer, testMember, type TestPage, testPage, unique } from '../support'
 
-/** What a method does in a test. The documents are leads, whose `name` is a counter. */
+/** The work of a method in a test. The documents are leads, whose `name` is a counter. */
 type Work = (context: Context) => unknown
 const works = new Map<string, Work>()
 const declarations = {

@@ -56,7 +56,7 @@ let count = 0
 const idWith = (tag: string, kind: string) => `${tag}-${kind}${count++}`
 const compliance = { day: 100, week: 100, month: 100 }
 
-/** Creates the caller's people, and strangers: another team, and people of his own team who are not his business. */
+/** Creates the caller's people, and strangers: another team, and people of his own team to whom he has no access. */
 export async function createPeople(services: Services, part: Part): Promise<{ own: Own; strangers: Own[] }> {
   const tag = (name: string) => `${name}${count++}x`
   const ownTeam = await newTeam(services, part, tag('team'), true)

@@ -12,8 +12,8 @@ interface Plan {
 const shortTables = new Set(['mails'])
 
 /**
- * Records all queries of the server. The returned function lists those, new since its last call, that scan a whole
- * table and so get slower every day. The embedded database does that only if no index helps, even for small tables.
+ * Records all queries of the server. The returned function lists the new ones that scan a whole table, and so get
+ * slower every day. The embedded database scans a table only if no index helps, even a small one.
  */
 export function slowQueries(database: Database): () => Promise<string[]> {
   if (database.shared) return async () => []

@@ -17,7 +17,7 @@ export interface Sample<Args extends readonly unknown[] = readonly unknown[]> {
   args?: (own: Own) => Args | Promise<Args>
   /** Stores what the arguments do not name. A publication needs something to send, and something to withhold. */
   given?: (own: Own) => Promise<unknown>
-  /** What the caller's page has to do before. */
+  /** Prepares the caller's page for the call. */
   before?: (page: TestPage, own: Own) => Promise<unknown>
   /** The arguments of a call that is refused even among his own people, such as removing what a colleague wrote. */
   never?: (own: Own) => Args | Promise<Args>

@@ -19,7 +19,7 @@ export async function startDevice(
 
   /**
    * Opens a page, which repeats the calls that earlier pages have left. If one of these is still open in another tab,
-   * that alone knows of the calls that are never stored, such as payments.
+   * only that tab knows of the calls that are never stored, such as payments.
    */
   function openPage(isSecondTab = false) {
     let isOpen = true

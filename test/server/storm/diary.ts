@@ -97,7 +97,7 @@ export class CallLog {
     }
     for (const former of replaced) expected.set(former, 0)
     for (const id of kept) gone.delete(id)
-    // Two people may remove the same thing, or somebody one that only his own page has shown.
+    // Two people may remove the same thing, and somebody may remove a thing that only his own page has shown.
     for (const mark of [...gone.values()].flatMap((found) => [...new Set(found)])) {
       const before = expected.get(mark)
       if (before) expected.set(mark, before - 1)

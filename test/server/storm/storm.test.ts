@@ -20,10 +20,10 @@ import { startServers } from './servers'
 
 /**
  * Trainers and clients do what people do (`acts/`), each on two devices, while connections, pages, servers and the
- * database fail all the time. In the end everything that was confirmed is there once, for those who may see it, nothing
- * is there that was refused, and nothing is pending.
+ * database fail all the time. In the end, each confirmed change is there once, for those who may see it, no refused
+ * change is there, and nothing is pending.
  *
- * `STORM_SECONDS=600 TEST_SEED=7 npx vitest run storm` runs a long one, with other actions.
+ * `STORM_SECONDS=600 TEST_SEED=7 npx vitest run storm` runs a long storm, with other actions.
  */
 const seconds = Number(process.env.STORM_SECONDS ?? 8)
 
@@ -34,7 +34,7 @@ const drawn = areas.map((area) => ({ area, lot: luckOfAreas() })).toSorted((one,
 const acts = drawn.slice(0, seconds < 30 ? 5 : areas.length).flatMap(({ area }) => Object.entries(area.acts))
 const collections = Object.keys(indexes) as (keyof ServerDocuments)[]
 
-/** What can happen to a device while its owner goes on working. */
+/** Faults that hit a device while its owner goes on working. */
 const troubles: ((device: Device, press: () => void) => Promise<void>)[] = [
   async () => {},
   async ({ line }, press) => {
@@ -165,7 +165,7 @@ it('While connections, servers and the database fail, nothing is lost, doubled o
   })
   storms.push(servers.failLines(end))
   const luckOfServers = randomOf('servers')
-  // On a busy machine servers start slowly, and so do pages with them: each server lives longer then.
+  // Servers and pages start slowly on a busy machine. A server may live three times as long as the last start took.
   for (let life = 2000; Date.now() < end; life = 3 * await servers.kill()) await pause(life * luckOfServers())
   await Promise.all(storms)
   await Promise.all(beginnings)

@@ -9,7 +9,7 @@ let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'korvana-folder-'))))
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
-/** Takes the folder several times at once, releases it again, and returns the outcomes. */
+/** Locks the folder several times at once, releases it again, and returns the outcomes. */
 async function start(count: number): Promise<string[]> {
   const starts = await Promise.allSettled(Array.from({ length: count }, () => lockFolder(folder)))
   return starts.map((start) => {

@@ -5,8 +5,8 @@ import { simpleItem } from '@/client/korvanaViews/loggedIn/professional/training
 import { pictureProblem } from '@/server/platform/files/pixels'
 
 /**
- * One thread serves everybody. Work on the most that somebody may send has to take only a moment, and would take a
- * hundred times as long if its time grew with the square of the size.
+ * Tests that the longest accepted input takes only a moment, since one thread serves everybody. It would take a hundred
+ * times as long if the time grew with the square of the size.
  */
 
 const exercise = simpleItem({ _id: 'a', name: 'Sentadilla', url: false, images: false })

@@ -37,7 +37,7 @@ it('Invented clients use up the limit of their address, and not that of the stud
   limits.close()
 })
 
-it('What a call writes after its first commit is counted, but not refused any more', () => {
+it('Writes after the first commit of a call are counted, but not refused any more', () => {
   const limits = new Limits(1)
   const newCall = usageOf(limits, { kind: 'visitor' }, '203.0.113.1')
   const call = newCall()

@@ -16,7 +16,7 @@ class Connection extends EventEmitter {
   }
 }
 
-it('However many connections send much, few are read at once, and those that send little come first', async () => {
+it('Many connections that send much are read a few at a time, and those that send little come first', async () => {
   const greedy = Array.from({ length: 100 }, () => new Connection('203.0.113.1'))
   const honest = new Connection('203.0.113.2')
   const arrive = (on: Connection[], bytes: number) => on.forEach((each) => each.emit('message', { length: bytes }))
