@@ -17,7 +17,7 @@ export function mediaOf(exercise: Illustrated): Partial<Media> {
   return exercise
 }
 
-/** Returns the media of a planned exercise. Workouts from before the catalogue had drawings contain none of them. */
+/** Returns the media of a planned exercise. The catalogue's drawings are added, which older workouts do not contain. */
 const copied = (exerciseId: string, url: Media['url'], images: Media['images']): Media =>
   ({ url, images: images || (!url && drawingsOf(exerciseId)) })
 

@@ -70,8 +70,8 @@ export const clientSignUpMethods = {
   }, { fleeting: true }),
 
   /**
-   * Makes the account that this page has just signed up a client of the trainer, if there is a free place. Links from
-   * before tags were signed still work, but their tags are only shown to the trainer.
+   * Makes the account that this page has just signed up a client of the trainer, if there is a free place. Older links
+   * have no signature. They still work, but their tags are only shown to the trainer.
    */
   createClient: method(
     'anyone',

@@ -44,7 +44,7 @@ export class Change {
     return this.texts.get(fields)
   }
 
-  /** The characters of the whole document, as far as it was read. */
+  /** Characters of the whole document, as far as it was read. */
   get length(): number {
     return (this.text() ?? this.ownText())?.length ?? 0
   }

@@ -44,7 +44,7 @@ export const expectAllSql = `CREATE OR REPLACE FUNCTION korvana_expect_all(writt
 export class Planned {
   private readonly documents = new Map<string, PlannedWrite>()
   private readonly others: Insertion[] = []
-  /** In characters. */
+  /** Characters. */
   length = 0
 
   get isEmpty(): boolean {

@@ -15,7 +15,7 @@ interface Write {
 }
 
 const mostTogether = 50
-/** In characters. All writes of a shared commit wait for each other, so longer ones are committed alone. */
+/** Characters. All writes of a shared commit wait for each other, so longer ones are committed alone. */
 const longestShared = 20_000
 /** Milliseconds that a shared commit waits for a locked document. */
 const lockTimeout = 20
