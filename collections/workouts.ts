@@ -10,7 +10,7 @@ export interface Workout extends LibraryItem {
   exercises: WorkoutItem[]
 }
 
-/** A workout inside a calendar event or a program task. One that was created there has no library fields. */
+/** A workout inside a calendar event or a program task. If it was created there, it has no library fields. */
 export interface WorkoutCopy extends Partial<Omit<Workout, 'cover' | 'version'>> {
   name: string
   description: string

@@ -15,7 +15,7 @@ const { build: buildPage } = await import('vite')
 // Otherwise a build that a test starts would keep the test's `NODE_ENV`, and contain the framework's own checks.
 process.env.NODE_ENV = 'production'
 
-/** The bundler lists the licences of scripts only. These are for the style sheets and their fonts. */
+/** The licences of the style sheets and their fonts. The bundler lists only those of scripts. */
 const licensesOfStyles = [
   '@fontsource-variable/figtree/LICENSE', '@fortawesome/fontawesome-free/LICENSE.txt', 'bootstrap/LICENSE',
 ]

@@ -1,4 +1,4 @@
-/** The fields that a session's editor changes. Those of a group depend on each other, and are saved together. */
+/** The fields that a session's editor changes. The fields of a group depend on each other, and are saved together. */
 export const sessionParts = [
   ['title'], ['details'], ['duration'], ['limit'],
   ['day', 'date', 'timeZone'],

@@ -20,8 +20,8 @@ export interface MutationContext<C extends Trainer | Trainee = Trainer> extends 
 export interface ServerOperations {
   /**
    * Sends a notice to the phones of an account. Tapping it opens the route. A phone that is off gets it later, but not
-   * after `hours`, if they are given. Of many notices by one sender, only the first ones are sent. With `isOneOfMany`,
-   * the notice is sent after all notices to single people.
+   * after `hours`, if they are given. If one sender causes many notices, only the first ones are sent. With
+   * `isOneOfMany`, the notice is sent after all notices to single people.
    */
   NtfGeneric(
     accountId: string, senderId: string, heading: string, text: string, route: NoticeRoute, hours?: number,

@@ -10,7 +10,7 @@ export type Selector<T> =
   & { anyOf?: Selector<T>[] }
 
 type Scalar = string | number | boolean
-/** An element to look for in a list. A list in it matches every list that has at least the same elements. */
+/** An element to look for in a list. A list inside it matches every list with at least the same elements. */
 type Element = Scalar | { [field: string]: Scalar | Element[] }
 type Keys<T> = T extends Scalar | null | undefined | readonly unknown[]
   ? never

@@ -5,7 +5,7 @@
 
 export const cataloguePrefix = 'korvana-'
 
-/** Returns the ids of an exercise's drawings. One that a trainer has written has none. */
+/** Returns the ids of an exercise's drawings. A trainer's own exercise has none. */
 export const drawingsOf = (exerciseId: string): string[] =>
   exerciseId.startsWith(cataloguePrefix) ? [`${exerciseId}-start`, `${exerciseId}-end`] : []
 

@@ -1,4 +1,4 @@
-// All pictures: their files, drawings, and sizes in pixels. Those are about twice what screens show, for sharp phones.
+// All pictures: their files, drawings, and sizes in pixels. Screens show them at half the size, for sharp phones.
 import { faces, people, slender } from './faces.mjs'
 import { pancakes, salmon, soup, yogurt } from './photos/dishes.mjs'
 import * as meals from './photos/meals.mjs'

@@ -7,7 +7,7 @@ import { elements } from '@/server/platform/database/documents/fields'
 
 type TrainerFields = readonly Path<Professional>[]
 
-/** Selects the plans on sale, and those others that somebody has a link to or was offered. */
+/** Selects the plans on sale, and further ones that somebody was offered, or has a link to. */
 const plansFor = (known: string[]) =>
   elements<SubscriptionPlan>('paymentsData.products', { anyOf: [{ removed: not(true) }, { id: oneOf(known) }] })
 

@@ -27,7 +27,7 @@ import { accept, openInvitations } from './shared/invitations'
 import { emailQuestions, lettersToStrangers } from './shared/limits'
 import { addTrainer, newcomer } from './shared/newcomers'
 
-/** Invitations, which trainers send to clients, and owners also to collaborators. These join the owner's team. */
+/** Invitations. Trainers send them to clients, and owners also to collaborators, who join their team. */
 
 const invitation = z.object({
   email: emailAddress.refine(isEmail),

@@ -33,8 +33,8 @@ function leftOf(asked: AnsweredQuestion[], filledIn: AnsweredQuestion[]): Answer
 }
 
 /**
- * True if the filled-in form is the client's initial one. That has no name, so it is recognised by its questions. Those
- * that were answered earlier are no longer in `initialForm`.
+ * True if the filled-in form is the client's initial one, which has no name and is recognised by its questions.
+ * Questions that were answered earlier are no longer in `initialForm`.
  */
 const isInitialIn = ({ initialForm = [], initialFormCompleted }: ClientPersonalData, form: SentForm): boolean =>
   !initialFormCompleted && initialForm.length > 0

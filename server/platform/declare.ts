@@ -74,21 +74,23 @@ export interface Method<I extends readonly unknown[] = readonly unknown[], R = u
   args: z.ZodType[]
   run(context: Context, ...args: never[]): Promise<R> | R
   /**
-   * Later calls of the same page need not wait for this one. Only a few such calls run at once. Methods that wait for
-   * an outside service give its name and are counted separately, so that a service that hangs blocks no others.
+   * True if later calls of the same page need not wait for this one. Only a few such calls run at once. Methods that
+   * wait for an outside service give its name and are counted separately, so that a service that hangs blocks no
+   * others.
    */
   unordered?: boolean | string
   /**
-   * Calls have no idempotency key, so a repeated one runs again. For methods that sign in or out, that answer with a
-   * secret, or that may run twice without harm, such as one that marks something as seen. Pages call them with `ask`.
+   * True for calls without an idempotency key: a repeated one runs again. For methods that sign in or out, that answer
+   * with a secret, or that may run twice without harm, such as one that marks something as seen. Pages call them with
+   * `ask`.
    */
   anew?: boolean
   /**
-   * Pending calls are not stored on the device. For methods that only matter at this moment, since they read, pay, or
-   * take a secret. Pages call them with `ask`.
+   * True if pending calls are not stored on the device. For methods that only matter at this moment, since they read,
+   * pay, or take a secret. Pages call them with `ask`.
    */
   fleeting?: boolean
-  /** Accepts long messages, for what trainers write over weeks, such as whole programs. */
+  /** True if long messages are accepted, for what trainers write over weeks, such as whole programs. */
   long?: boolean
   /** Only for types: the arguments that a page passes. */
   input?: I

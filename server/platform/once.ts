@@ -22,9 +22,9 @@ export type Outcome = { answer?: string } | Refused
 export interface Refused {
   refused: string
   kind?: RefusalKind
-  /** A temporary refusal, as by a limit or an outage: the page may repeat the call. */
+  /** True for a temporary refusal, as by a limit or an outage: the page may repeat the call. */
   isPassing?: true
-  /** An unexpected error. The call may never succeed, so later calls do not wait for it. */
+  /** True for an unexpected error. The call may never succeed, so later calls do not wait for it. */
   isFault?: boolean
   /** Milliseconds until the call may succeed, if known. */
   wait?: number
@@ -34,7 +34,7 @@ export interface Call {
   /** The idempotency key. Calls without one are not stored. */
   key?: string
   isRepeated: boolean
-  /** The call is also stored on the device, so a second tab may be sending it at the same time. */
+  /** True if the call is also stored on the device, so that a second tab may be sending it at the same time. */
   isShared: boolean
   usage: Usage
   run(context: TransactionContext): Promise<unknown> | unknown

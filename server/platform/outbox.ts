@@ -24,7 +24,7 @@ const works = new Map<string, Work<never>>()
 export const messagesToMany = 'messagesToMany'
 
 /**
- * Declares such work. Each part runs in a transaction of its own, so documents may have changed since the call. With
+ * Declares such work. Several parts run in a transaction each, so documents may have changed since the call. With
  * `asksOutside`, the parts run after the answer, since another service may be away.
  */
 export function outboxWork<Part extends object>(name: string, run: Work<Part>, { asksOutside = false } = {}) {
@@ -62,7 +62,7 @@ export const longWork = { indexes: { deliveries: {} }, jobs: { finishDeliveries 
 
 async function settle(context: TransactionContext, id: string): Promise<void> {
   const { deliveries } = context.db
-  // Locks the part. Of two processes that want it, the second one finds it deleted.
+  // Locks the part. If two processes want it, the second one finds it deleted.
   const delivery = await deliveries.update(id, () => {})
   if (!delivery) return
   const { work = messagesToMany, part = delivery } = delivery

@@ -3,7 +3,7 @@ import { add, cross, dot, middle, reaching, turned, unit } from './space.mjs'
 
 /**
  * Returns the positions of a person's joints in a pose. Fields of hands, arms, legs and feet are for both sides, with
- * the third number outwards. Those for one side, such as `rightHand`, take precedence. In centimetres and degrees:
+ * the third number outwards. Fields for one side, such as `rightHand`, take precedence. In centimetres and degrees:
  * - `hip`: the point between the hip joints.
  * - `lean` and `tilt`: how far the trunk leans forward, and to the right. The chest adds `curl`, `side` and `twist`,
  *   the head `nod` and `look`.
@@ -89,7 +89,7 @@ function restingFoot(shin, { bend, end }, joint, [forward], sign) {
 /** Returns the direction below a foot: at a right angle to it, away from the shin. */
 export const soleOf = ({ shin, foot }) => unit(add(shin, foot, -dot(shin, foot)))
 
-/** Returns the visible parts of a body: balls that melt together, with a tone. Those of arms and legs have a `limb`. */
+/** Returns the visible parts of a body: balls that melt together, with a tone. Parts of arms and legs have a `limb`. */
 export function bodyParts({ seat, waist, top, skull, pelvis, chest, weight, trousers, build, right, left }) {
   const pair = (from, axes, [x, y, z], radius) => [z, -z].map((aside) => [within(from, axes, [x, y, aside]), radius])
   const seated = pair(seat, pelvis, [0, 1, build.hips + 1 + 2 * weight], 11.6 + weight)

@@ -8,8 +8,8 @@ import { emailKey } from './addresses'
 type Stores = Pick<Services, 'db'>
 
 /**
- * Returns the team's invitations to this address, whichever member has sent them. `linkId` is the invitation whose link
- * was used: those to its address are returned too, even if that is another one.
+ * Returns the team's invitations to this address, from all its members. If the link of the invitation `linkId` was
+ * used, the invitations to its address are returned, too.
  */
 export async function invitationsTo(
   { db }: Stores, email: string, teamId: string, which: Selector<Guest>, linkId?: string,

@@ -64,7 +64,7 @@ export async function addSessions(context: Context<'trainer'>, forms: SessionFor
 
 interface Copies {
   sessionIds: string[]
-  /** Missing in parts that an earlier version has stored. These concern all participants. */
+  /** Missing in parts that an earlier version has stored, which concern all participants. */
   clientIds?: string[]
 }
 

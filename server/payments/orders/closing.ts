@@ -57,7 +57,7 @@ export const lose = (services: Services, order: Order): Promise<Order> =>
     })
   })
 
-/** Frees the visitor's place, and the account for other payments. One that the order has created is deleted. */
+/** Frees the visitor's place, and the account for other payments. An account that the order has created is deleted. */
 async function release({ db }: TransactionContext, { accountId, newcomer }: Order): Promise<void> {
   if (newcomer?.hasMadeAccount) await db.accounts.remove(accountId)
   else if (newcomer) await db.accounts.update(accountId, (account) => delete account.isPaying)

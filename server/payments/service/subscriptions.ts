@@ -211,7 +211,7 @@ export async function voidUnpaid(seller: Seller, id: string): Promise<void> {
   }
 }
 
-/** Ends a subscription now, unless it has ended. That is the last step: a repeated call still finds a running plan. */
+/** Ends a subscription, unless it has ended. Cancels it last, so that a repeated call still finds a running plan. */
 export async function endSubscription(seller: Seller, id: string): Promise<void> {
   await voidUnpaid(seller, id)
   const hasEnded = async () => (await subscriptionOf(seller, id)).status === 'canceled'

@@ -21,7 +21,7 @@ const clientOf = (userId: string) => query('clients', { userId }, [
 
 type Given<Asked extends (id: string) => Query> = NonNullable<ReturnType<Asked>['gives']>
 
-/** Who is signed in on a connection. Follows the account and its record, so that a right that is lost ends at once. */
+/** The person signed in on a connection. Follows the account and its record, so that a lost right ends at once. */
 export class Identity {
   caller: Caller = visitor
   private live: LiveQuery[] = []

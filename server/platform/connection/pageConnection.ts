@@ -224,7 +224,7 @@ export class PageConnection {
     const take = () => once(this.services, { key, isRepeated, isShared, usage, run, refusalOf: refusal })
     const keepsPlace = key && !method?.unordered && !method?.fleeting
     const outcome = await (keepsPlace ? this.callOrder.run(id, take) : take())
-    // The page's subscriptions get what the method has changed before the answer.
+    // Before the answer, the page's subscriptions get the changes that the method has made.
     while (this.unsettled.size) await Promise.all(this.unsettled)
     this.post(messageOf(id, outcome))
   }

@@ -308,7 +308,7 @@ const hasCode = (code: string) => (error: unknown) => error instanceof Error && 
 
 export const isUniqueViolation = hasCode('23505')
 export const isDeadlock = hasCode('40P01')
-/** A lock timeout: somebody else has held the lock for too long. */
+/** True for a lock timeout: somebody else has held the lock for too long. */
 export const isLockTimeout = hasCode('55P03')
-/** Optimistic locking has failed: something that the work has read was changed. */
+/** True if optimistic locking has failed: something that the work has read was changed. */
 export const isConflict = hasCode(conflictCode)

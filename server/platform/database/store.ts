@@ -49,7 +49,7 @@ export interface ServerStored<T extends Document> extends Stored<T> {
   /** `update` for all documents that match. Not for fields whose values are unique. */
   updateAll(selector: Selector<T>, change: (document: T) => void): Promise<void>
   /**
-   * `update` for many documents. Of a history (`history.ts`), the returned ones have only what `change` has read.
+   * `update` for many documents. The returned ones contain only what `change` has read of their history (`history.ts`).
    * `mayOutgrow` lifts the size limit, for updates of Korvana itself.
    */
   updateEach(ids: readonly string[], change: (document: T) => void, mayOutgrow?: boolean): Promise<readonly T[]>

@@ -79,7 +79,7 @@ export async function cleanPicture(services: Pick<Services, 'files'>, id: string
 
 /**
  * Returns the path of the bytes to send. Earlier versions stored pictures as they came, with a clean copy beside them.
- * Those are cleaned now.
+ * Such a picture is cleaned now.
  */
 export async function cleanPathOf(
   services: Pick<Services, 'files' | 'db'>, collection: FileCollectionName, { _id, type, isClean }: StoredFile,

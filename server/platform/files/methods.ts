@@ -113,8 +113,8 @@ export const fileMethods = {
     const photo = { ...checked('Images', file), meta: { createdAt: now() } }
     await removeFile(context, 'Images', guestPhotoId(guestId))
     const photoId = await expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
-    // Empties the file, or the upload would continue behind the bytes of the last photo. That one stays if this call
-    // fails.
+    // Empties the file, or the upload would continue behind the bytes of the last photo. If this call fails, that photo
+    // stays.
     context.afterCommit(() => writeFile(pathOf(context, photoId), ''))
     return withSmall(context, photoId, small)
   }),

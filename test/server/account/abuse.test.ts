@@ -273,7 +273,7 @@ describe('Mails', () => {
   })
 })
 
-it('Of 30 leads from one visitor, ten are mailed to the trainer immediately, and the rest the next day', async () => {
+it('Ten of 30 leads from one visitor are mailed to the trainer immediately, and the rest the next day', async () => {
   const [busy, page] = [await trainer(), pageAt()]
   const emails = Array.from({ length: 30 }, newEmail)
   for (const email of emails) {

@@ -131,7 +131,7 @@ describe('Publications', () => {
     expect(clients().get(_id)).toEqual({ _id, personalData: { name: 'ANA' } })
   })
 
-  it('send what a method has changed before its answer', async () => {
+  it('send the changes of a method before its answer', async () => {
     const professionalId = unique('team')
     const { _id } = await server.services.db.clients.insert(client(professionalId))
     await open('names', professionalId)

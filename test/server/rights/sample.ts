@@ -12,7 +12,7 @@ export type { Own }
  * somebody, and each of them is replaced in turn by a stranger's.
  */
 export interface Sample<Args extends readonly unknown[] = readonly unknown[]> {
-  /** The people for whom the call succeeds: everybody for `visitor`. Those whom no sample names must be refused. */
+  /** The people for whom the call succeeds: everybody for `visitor`. People whom no sample names must be refused. */
   by: 'visitor' | 'member' | 'trainer' | 'owner' | 'collaborator' | 'client'
   args?: (own: Own) => Args | Promise<Args>
   /** Stores what the arguments do not name. A publication needs something to send, and something to withhold. */

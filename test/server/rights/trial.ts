@@ -99,7 +99,7 @@ async function callAsOther(trial: Trial, { own, args }: Scene, part: Part): Prom
 }
 
 /**
- * Makes the attacks, and at last the permitted call. That succeeds on the same page and with the same documents, so the
+ * Makes the attacks, and then the permitted call. Since it succeeds on the same page and with the same documents, the
  * attacks were refused for their ids.
  */
 async function attack(trial: Trial, first: Scene): Promise<string[]> {

@@ -41,13 +41,13 @@ export interface Deed {
   /** Finds the things that contain the mark of the call afterwards. `times` is their number. */
   in?: Place
   times?: number
-  /** A name for what it writes. A later call from the same device with this name replaces it. */
+  /** A name for the written text. A later call from the same device with this name replaces it. */
   over?: string
-  /** The text that it replaces, as the page shows it. If two people replace the same one at once, one is refused. */
+  /** The text that is replaced, as the page shows it. If two people replace the same one at once, one is refused. */
   replaces?: string
-  /** The thing that it removes, as the page shows it. */
+  /** The thing that is removed, as the page shows it. */
   removes?: { _id?: string; id?: string }
-  /** The id of what it has completed, which stays or comes back if somebody removes it. */
+  /** The id of the completed thing, which stays or comes back if somebody removes it. */
   keeps?: string
 }
 

@@ -39,7 +39,7 @@ export function sharedCommits(hold: Hold): Database['write'] {
     isCommitting = false
   }
 
-  /** Takes the oldest writes. One that relies on what another changes waits for the next commit. */
+  /** Takes the oldest writes. A write that relies on what another changes waits for the next commit. */
   function nextBatch() {
     const together = new Planned()
     const writes = waiting.slice(0, mostTogether).filter(({ planned }) => together.join(planned))

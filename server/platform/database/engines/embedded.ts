@@ -37,7 +37,7 @@ export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dum
   return embeddedDatabase(thread)
 }
 
-/** A new database is created under another name and renamed when it is complete, since half of one never opens. */
+/** Opens the database. A new one has another name until it is complete, since half of one would never open. */
 async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): Promise<void> {
   if (!existsSync(folder) || !readdirSync(folder).length) {
     const unfinished = `${folder}.new`
