@@ -36,7 +36,10 @@ export class CallLog {
 
   note(entry: Entry, answer: Promise<unknown>): void {
     this.entries.push(entry)
-    const hear = (outcome: Entry['outcome']) => void Object.assign(entry, { outcome, toldAt: new Date() })
+    const hear = (outcome: Entry['outcome']) => {
+      entry.outcome = outcome
+      entry.answeredAt = new Date()
+    }
     answer.then(
       () => hear('confirmed'),
       (error: { reason?: string }) => hear({ refused: error.reason ?? String(error) }),
