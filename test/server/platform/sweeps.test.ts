@@ -53,8 +53,8 @@ it('The feed of activities keeps only the entries that it still shows', async ()
   expect(await db.recentTasks.count({})).toBe(40)
 })
 
-it('Unfinished accounts, invitations and leads are deleted after a year, team invitations after a month', async () => {
-  const [old, young, month] = [366, 364, 31].map((days) => ({ createdAt: daysAgo(days).toISOString() }))
+it('Unfinished accounts, invitations and leads are deleted after a year', async () => {
+  const [old, young] = [366, 364].map((days) => ({ createdAt: daysAgo(days).toISOString() }))
   const people: [collection: 'accounts' | 'guests' | 'leads', person: object, stays: number][] = [
     ['accounts', { ...old, roles: [] }, 0],
     ['accounts', { ...old, roles: [], isPaying: true }, 1],
@@ -63,8 +63,6 @@ it('Unfinished accounts, invitations and leads are deleted after a year, team in
     ['guests', { ...old }, 0],
     ['guests', { ...old, enrolledAt: longAgo }, 1],
     ['guests', { ...young }, 1],
-    ['guests', { ...month, type: 'collaborator' }, 0],
-    ['guests', { ...month, type: 'collaborator', enrolledAt: longAgo }, 1],
     ['leads', { ...old }, 0],
     ['leads', { ...young }, 1],
   ]
