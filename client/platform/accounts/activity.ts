@@ -1,9 +1,11 @@
+import { now } from '@/collections/types'
 import { ask } from '../connection/calls'
 import { currentLogin } from '../connection/page'
 import { settings } from '../settings'
 import { timeZone } from '../timeZone'
 
-const dayNow = () => new Date().toDateString()
+/** The day in UTC, in which the list of the team shows the last activity. */
+const dayNow = () => now().slice(0, 10)
 let reportedOn = ''
 
 /** Reports the user as active, with the browser, the app's version and the time zone. Nothing waits for it. */

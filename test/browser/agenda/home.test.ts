@@ -164,10 +164,13 @@ it('A trainer who works on a page that was opened days ago counts as active toda
   const page = await open(trainer, '/home-profesional')
   const lastActivity = async () => (await db.professionals.get(trainer.id))?.subscriptionData.lastActivity
   await expect.poll(lastActivity, { timeout: 10_000 }).toBeDefined()
-  await db.professionals.update(trainer.id, ({ subscriptionData }) => void delete subscriptionData.lastActivity)
-  await comeBackAt(page, new Date(Date.now() + 3 * 86_400_000))
-  await page.getByRole('link', { name: 'Clientes', exact: true }).first().click()
-  await expect.poll(lastActivity, inTime).toBeDefined()
+  // At 00:30 in Madrid the owner of the team still reads the day before, since the list shows the days of UTC.
+  for (const time of ['00:30', '09:00']) {
+    await db.professionals.update(trainer.id, ({ subscriptionData }) => void delete subscriptionData.lastActivity)
+    await comeBackAt(page, new Date(`2099-01-02T${time}+01:00`))
+    await page.getByRole('link', { name: 'Clientes', exact: true }).first().click()
+    await expect.poll(lastActivity, inTime).toBeDefined()
+  }
   trainer.close()
 })
 
