@@ -59,18 +59,22 @@ it('On a phone a trainer adds a weekly event, edits one of its dates, adds anoth
   expect(await page.locator('.agenda-row .list-row-title').allInnerTexts()).toEqual(['Reunión'])
 })
 
-it('On a page that stays open, the agenda moves on to the present week', async () => {
+it('On a page that stays open, the agenda moves on once its week is over, but not from an earlier week', async () => {
   const page = await open(owner, '/home-profesional/schedule', { width: 1280 })
+  const seeToday = () => page.locator('.calendar-week .is-today').first().waitFor()
+  const turn = (name: string) => page.getByLabel(name).click()
   await buttonOf(page)('semana').click()
-  await page.locator('.calendar-week .is-today').first().waitFor()
-  await comeBackAt(page, inDays(7).toDate())
-  await page.locator('.calendar-week .is-today').first().waitFor()
-  // A trainer who has turned to next week is already there when it begins. Later the agenda moves on again.
-  await page.getByLabel('Semana siguiente').click()
-  for (const days of [14, 21]) {
+  await seeToday()
+  // The second time, the week that the trainer had turned to is over as well.
+  for (const days of [7, 21]) {
     await comeBackAt(page, inDays(days).toDate())
-    await page.locator('.calendar-week .is-today').first().waitFor()
+    await seeToday()
+    await turn('Semana siguiente')
   }
+  for (const _ of [28, 21, 14]) await turn('Semana anterior')
+  await comeBackAt(page, inDays(28).toDate())
+  for (const _ of [14, 21, 28]) await turn('Semana siguiente')
+  await seeToday()
 })
 
 it('A trainer plans a session for two tags, edits it while a client books it, and deletes it', async () => {
