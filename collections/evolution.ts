@@ -24,11 +24,12 @@ export interface ClientMetric {
   id: string
   name: string
   unit: string
-  /** The value saved last and the target, as typed. */
+  /** The current value and the target, as typed. */
   current?: string
   goal?: string
   /** Begins with the starting value. */
   data?: { t: Instant; y: string }[]
+  /** When the current value was measured. */
   updatedAt?: Instant
 }
 

@@ -38,6 +38,5 @@ export function withCurrentValue(
   metric: ClientMetric, evolution: Evolution, timeZone: string | undefined, at: Instant,
 ): ClientMetric {
   const last = currentOf(metric, evolution, timeZone, at)
-  const isKept = !last || last === metric.data?.[0] || last.y === metric.current
-  return isKept ? metric : { ...metric, current: last.y, updatedAt: last.t }
+  return !last || last === metric.data?.[0] ? metric : { ...metric, current: last.y, updatedAt: last.t }
 }

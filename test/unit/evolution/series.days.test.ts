@@ -28,9 +28,9 @@ it('A check with a future date counts once its day has come', () => {
   const metric = { id: 'fat', name: 'Grasa', unit: '%', current: '20' }
   const dated = [check('30', '', { fat: '18' }), check('29', '', { fat: '20' })]
   const evolution = { height: '', goalText: '', metrics: [metric], checks: dated }
-  const currentAt = (time: string) =>
-    withCurrentValue(metric, evolution, 'Europe/Madrid', `2021-03-${time}:00.000Z`).current
-  expect([currentAt('29T12:00'), currentAt('30T06:00')]).toEqual(['20', '18'])
+  const valueAt = (time: string) => withCurrentValue(metric, evolution, 'Europe/Madrid', `2021-03-${time}:00.000Z`)
+  expect(valueAt('29T12:00')).toMatchObject({ current: '20', updatedAt: dated[1]!.date })
+  expect(valueAt('30T06:00')).toMatchObject({ current: '18', updatedAt: dated[0]!.date })
 })
 
 it.each([
