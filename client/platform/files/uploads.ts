@@ -62,11 +62,11 @@ export class FileCollection<K extends FileCollectionName, Meta> {
 
   /** Uploads a file and returns its id. Resumes by itself after a lost connection. An error has a `reason` to show. */
   async upload(chosen: File, meta: Meta, { onProgress }: UploadOptions = {}): Promise<string> {
-    await expectUnchanged(chosen)
-    const { file, small } = await this.prepare(chosen)
-    const { name, type, size } = file
-    const problem = sizeProblem(this.name, size)
+    const { file: prepared, small } = await this.prepare(chosen)
+    const problem = sizeProblem(this.name, prepared.size)
     if (problem) throw new CallError(problem)
+    const file = await inMemory(prepared)
+    const { name, type, size } = file
     const announced = this.announce({ name, type, size, small }, meta)
     if ('answer' in announced) {
       await sendKept(file, announced, onProgress)
@@ -89,10 +89,13 @@ export class FileCollection<K extends FileCollectionName, Meta> {
   }
 }
 
-/** Throws if the file was saved again or moved since it was chosen: browsers can never read it from then on. */
-async function expectUnchanged(file: File): Promise<void> {
+/**
+ * Returns a copy of the file that no later change of the original affects. After a change, Firefox would upload only as
+ * many bytes as the file had when it was chosen, and other browsers cannot read it any more.
+ */
+async function inMemory(file: File): Promise<File> {
   try {
-    await file.slice(0, 1).arrayBuffer()
+    return new File([await file.arrayBuffer()], file.name, file)
   } catch {
     throw new CallError('El archivo ha cambiado desde que lo elegiste. Vuelve a elegirlo.')
   }

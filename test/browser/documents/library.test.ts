@@ -61,7 +61,7 @@ it('A trainer uploads a document at the third try, changes and deletes it; a col
   await page.getByText('Aún no hay documentos').waitFor()
 })
 
-it('A trainer who edits a file after choosing it has to choose it again, and the new version is sent', async () => {
+it('A trainer who edits a file after choosing it must choose it again, and may edit it while it is sent', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-document-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, 'dieta.txt')
@@ -78,6 +78,12 @@ it('A trainer who edits a file after choosing it has to choose it again, and the
   await page.getByText('El archivo ha cambiado desde que lo elegiste').waitFor()
   await page.getByRole('button', { name: 'OK' }).click()
   await choose()
+  await page.route('**/files/uploads/*', (route) => {
+    writeFileSync(path, 'Cuatro huevos')
+    return route.continue()
+  })
   await page.getByRole('button', { name: 'Guardar' }).click()
-  await page.getByRole('link', { name: 'Dieta' }).waitFor()
+  await page.getByRole('link', { name: 'Dieta' }).click()
+  const sent = await page.getByRole('link', { name: 'dieta.txt' }).getAttribute('href')
+  expect(await (await page.request.get(sent!)).text()).toBe('Tres huevos')
 })
