@@ -1,6 +1,5 @@
-import { readdir, rm, stat } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { type FileCollectionName, fileCollectionNames } from '@/collections/files'
-import { type Instant, now } from '@/collections/types'
 import { batchesOf } from '../database/batches'
 import type { ServerCollection } from '../database/documents/types'
 import { inGroups } from '../groups'
@@ -33,7 +32,7 @@ export const sweepFiles: Job = {
       const ids = [...unnamed].flatMap(([id, collection]) => (collection === name ? id : []))
       for (const group of inGroups(ids)) await removeFiles(services, name, group)
     }
-    await removeStrayBytes(services, end)
+    await removeDeletedBytes(services)
   },
 }
 
@@ -54,24 +53,19 @@ async function filesBefore(services: Services, end: string): Promise<Map<string,
 }
 
 /**
- * Deletes bytes without a record, which a crash or a restored backup has left. Files that are older than all
- * accounts stay: the operator may return to another database, which refers to them.
+ * Deletes the bytes of deleted files that a crash has left. Other bytes without a record stay: another database may
+ * refer to them, if the operator tries PostgreSQL or looks at an old backup.
  */
-async function removeStrayBytes({ database, files, closing }: Services, end: number): Promise<void> {
-  const oldest = `SELECT min(doc #>> '{createdAt}') AS "createdAt" FROM accounts`
-  const [account] = await database.query<{ createdAt: Instant | null }>(oldest)
-  const began = Date.parse(account?.createdAt ?? now())
-  const idOf = (name: string) => name.replace(/\.small$/, '')
-  const known = [...fileCollectionNames, 'uploads']
-    .map((collection) => `SELECT id FROM "${collection}" WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))`)
+async function removeDeletedBytes({ database, files, closing }: Services): Promise<void> {
+  const idOf = (name: string) => name.split('.', 1)[0]!
+  const among = 'WHERE id IN (SELECT jsonb_array_elements_text($1::jsonb))'
+  // An id may be in use again.
+  const used = [...fileCollectionNames, 'uploads'].map((collection) => `EXCEPT SELECT id FROM "${collection}" ${among}`)
+  const deleted = `SELECT id FROM "formerFiles" ${among} ${used.join(' ')}`
   for (const names of inGroups(await readdir(files.directory), 500)) {
     closing.throwIfAborted()
-    const rows = await database.query<{ id: string }>(known.join(' UNION ALL '), [JSON.stringify(names.map(idOf))])
+    const rows = await database.query<{ id: string }>(deleted, [JSON.stringify(names.map(idOf))])
     const ids = new Set(rows.map(({ id }) => id))
-    for (const name of names.filter((each) => !ids.has(idOf(each)))) {
-      const path = pathOf({ files }, name)
-      const stats = await stat(path).catch(() => undefined)
-      if (stats && stats.mtimeMs > began && stats.mtimeMs < end) await rm(path, { force: true })
-    }
+    for (const name of names) if (ids.has(idOf(name))) await rm(pathOf({ files }, name), { force: true })
   }
 }

@@ -20,11 +20,11 @@ it('Files that no record names are deleted, unless a device may still send a rec
   const named = Array.from({ length: 5 }, () => store(100, 'Images'))
   const [face, side, planned, shown, late] = named as [string, string, string, string, string]
   const note = store(100, 'VoiceNotes')
-  const copy = (kind: string) => store(100, undefined, `${face}.${kind}`)
-  const ofAnotherDatabase = store(20_000)
-  await insert('accounts', { emailKey: newId(), createdAt: daysAgo(110).toISOString(), roles: ['client'] })
-  const kept = [...named, note, store(80, 'Images'), store(80), copy('small'), ofAnotherDatabase]
-  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), store(100), copy('public')]
+  const copyOf = (id: string) => store(100, undefined, `${id}.small`)
+  const [ofAnotherDatabase, leftByCrash] = [store(100), store(1)]
+  await db.formerFiles.insertMissing([face, leftByCrash].map((_id) => ({ _id })))
+  const kept = [...named, note, store(80, 'Images'), copyOf(face), ofAnotherDatabase]
+  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), leftByCrash, copyOf(leftByCrash)]
   await Promise.all(records)
 
   const naming: [ServerCollection, object][] = [
