@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { indexes } from './declarations'
 import { copyRecords } from './platform/database/copy'
@@ -22,7 +23,10 @@ await run(async () => {
   console.log('Copiando los datos a PostgreSQL. Puede tardar unos minutos…')
   const copied = await copyRecords(from, to, indexes).catch(blame('DATABASE_URL'))
     .finally(() => Promise.all([from.close(), to.close()]))
+  // Otherwise a start without `DATABASE_URL` would go on with the old data, and nobody would notice.
+  const former = `${folder}.old`
+  await rename(folder, former)
   release()
-  console.log(`Copiados ${copied} registros. Inicia Korvana con este DATABASE_URL. Los de antes siguen en ${folder}`)
+  console.log(`Copiados ${copied} registros. Inicia Korvana con este DATABASE_URL. Los de antes están en ${former}`)
   process.exit()
 })
