@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { chmod, mkdir, stat } from 'node:fs/promises'
+import { access, chmod, mkdir, stat } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { report } from './report'
 import { blame, SettingsError } from './settings'
 
@@ -21,6 +22,8 @@ export async function workAsOwner(folder: string): Promise<void> {
   if (process.getuid?.() !== 0) return
   process.setgid!(gid)
   process.setuid!(uid)
+  // Throws if only root may read the program. Otherwise its later imports would report that files are missing.
+  await access(fileURLToPath(import.meta.url)).catch(blame('DATA_DIR'))
 }
 
 /**

@@ -149,7 +149,7 @@ const ownAuthority = 'el certificado de PostgreSQL es de una autoridad propia. G
 
 /** How to fix an error of the system or of PostgreSQL, by its code, or by its text if it has none. */
 const remedies: Record<string, string> = {
-  'EACCES': 'el usuario con el que se inicia Korvana no tiene permiso',
+  'EACCES': 'Korvana no tiene permiso. Si se inicia como root, trabaja con el usuario al que pertenece DATA_DIR',
   'EADDRINUSE': 'otro programa ya usa ese puerto. Termínalo, o elige otro puerto',
   'EADDRNOTAVAIL': 'esa dirección no es de esta máquina',
   'ECONNREFUSED': 'PostgreSQL no responde ahí. Comprueba que está en marcha, y su puerto',
