@@ -82,7 +82,7 @@ const serverSettings = {
   ACTIVECAMPAIGN_HOSTS: text
     .regex(/^((https:\/\/\*\.[a-z\d.-]+|http:\/\/127\.0\.0\.1:\d+)( |$))+$/, 'direcciones https://*.dominio')
     .default('https://*.api-us1.com https://*.activehosted.com'),
-  SECRET_KEY: text.regex(/^([0-9a-f]{64})?$/, '64 cifras hexadecimales').default(''),
+  SECRET_KEY: text.toLowerCase().regex(/^([0-9a-f]{64})?$/, '64 cifras hexadecimales').default(''),
 }
 
 const schema = z.object({ ...serverSettings, ...publicSettings })

@@ -29,6 +29,7 @@ it.each([
   { MAIL_FROM: 'Korvana <hola@korvana.example>', ROOT_URL: 'http://localhost:3000' },
   { MAIL_URL: 'smtp://ana%40mail.example:%23%2F@mail.example:587?requireTLS=true' },
   { DATABASE_URL: 'postgres://korvana@localhost/korvana?host=%2Fvar%2Frun%2Fpostgresql' },
+  { SECRET_KEY: 'AB'.repeat(32) },
   // Settings of other programs.
   { HOSTS: 'a', NODE_VERSION: '20', PHP_VERSION: '8', LOGNAME: 'korvana', TIMEZONE: 'UTC', TIME_ZONE: 'Europe/Madrid' },
 ])('The settings %o are accepted', (environment) => {
