@@ -17,17 +17,14 @@ import { browserTeam, lineFaults, openPage, signIn } from '../support'
 const nginx = findNginx()
 const { server, db, client, insert } = await browserTeam({}, { TRUST_PROXY: '1' })
 
-/**
- * Starts nginx with the README's settings, but with other names, ports and paths, without IPv6, and with HTTP/2 turned
- * on as before nginx 1.25.1.
- */
+/** Starts nginx with the README's settings, but with other names, ports and paths, and without IPv6. */
 async function startNginx(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-nginx-'))
   const [port, plainPort] = [await freePort(), await freePort()]
   const [, written = ''] = /```nginx\n(map [^]+?)```/.exec(readFileSync('README.md', 'utf8')) ?? []
   const site = written
-    .replace('http2 on;', '').replaceAll(' ssl;', ' ssl http2;').replaceAll('[::]', '127.0.0.2')
-    .replaceAll('443', `${port}`).replaceAll('80;', `${plainPort};`).replace('3000', new URL(server.address).port)
+    .replaceAll('[::]', '127.0.0.2').replaceAll('443', `${port}`).replaceAll('80;', `${plainPort};`)
+    .replace('3000', new URL(server.address).port)
     .replaceAll('/etc/letsencrypt/live/korvana.example', folder).replaceAll('korvana.example', 'localhost')
     .replace('/opt/korvana', resolve('.'))
   const buffers = ['client_body', 'proxy', 'fastcgi', 'uwsgi', 'scgi']
