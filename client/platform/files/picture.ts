@@ -8,6 +8,10 @@ import { CallError } from '../connection/serverConnection'
  */
 export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
 
+/**
+ * Pixels of the longest side of a photo (4:3). A taller picture has as many pixels in all, but a longer side: a long
+ * screenshot would otherwise be too narrow to read.
+ */
 const longest = { picture: 1600, small: 480 }
 const largest = 500_000
 
@@ -38,17 +42,17 @@ async function read(file: File): Promise<HTMLImageElement> {
     await photo.decode()
     return photo
   } catch {
-    throw new CallError('La foto debe ser una imagen en formato JPG, PNG, WebP o GIF.')
+    throw new CallError('No podemos abrir esta foto: o está dañada, o no es JPG, PNG, WebP ni GIF.')
   } finally {
     URL.revokeObjectURL(photo.src)
   }
 }
 
 function draw(from: HTMLImageElement | HTMLCanvasElement, side: number, ground = 'transparent'): HTMLCanvasElement {
-  const scale = Math.min(1, side / Math.max(from.width, from.height))
+  const scale = Math.min(1, side / from.width, side * Math.sqrt(0.75 / (from.width * from.height)))
   const canvas = document.createElement('canvas')
-  canvas.width = Math.ceil(from.width * scale)
-  canvas.height = Math.ceil(from.height * scale)
+  canvas.width = Math.max(1, Math.round(from.width * scale))
+  canvas.height = Math.max(1, Math.round(from.height * scale))
   const context = canvas.getContext('2d')!
   context.imageSmoothingQuality = 'high'
   context.fillStyle = ground

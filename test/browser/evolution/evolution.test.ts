@@ -95,7 +95,7 @@ it('A client completes his tasks, and measurements and photos that he adds later
   const photo = await uprightPhoto(page)
   const none = { name: 'yo.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('no es una foto') }
   await page.locator('#fileInputFront').setInputFiles(none)
-  await page.getByText('Error durante la subida: La foto debe ser una imagen').waitFor()
+  await page.getByText('Error durante la subida: No podemos abrir esta foto: o está dañada').waitFor()
   await press(page, 'OK')
   // Saving waits for an upload that has not ended yet.
   const saving = page.getByText('Guardando las fotos').waitFor()

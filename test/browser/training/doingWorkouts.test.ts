@@ -283,7 +283,10 @@ test('A client starts a workout again, corrects one that was finished elsewhere,
   await page.click('#beginNow')
   await press(page, 'Terminar entrenamiento')
   await page.getByLabel('Minutos').fill('cinco')
-  await page.getByLabel('Añadir foto').setInputFiles('public/img/no_video.jpg')
+  const screenshot = await page.evaluate(() =>
+    Object.assign(document.createElement('canvas'), { width: 1179, height: 12_000 }).toDataURL('image/jpeg'))
+  const buffer = Buffer.from(screenshot.replace(/^.*,/, ''), 'base64')
+  await page.getByLabel('Añadir foto').setInputFiles({ name: 'marcas.jpg', mimeType: 'image/jpeg', buffer })
   const save = page.locator('#myModal').getByRole('button', { name: 'Guardar' })
   await save.click()
   await page.getByText('Escribe un número').waitFor()
@@ -306,6 +309,11 @@ test('A client starts a workout again, corrects one that was finished elsewhere,
   await summary.getByAltText('foto de workout').waitFor()
   expect(await summary.getByText('Editar resultados').count()).toBe(0)
   expect(await flawsOf(page)).toEqual([])
+  // The long screenshot is as wide as the phone, and has enough pixels to be read.
+  await summary.getByRole('button', { name: 'foto de workout' }).click()
+  const enlarged = page.locator('dialog img')
+  await expect.poll(() => enlarged.evaluate((img: HTMLImageElement) => Math.min(img.naturalWidth, img.width)))
+    .toBeGreaterThan(350)
 })
 
 test('Results that were logged on two devices are merged, also if one of them was opened from the agenda', async () => {
