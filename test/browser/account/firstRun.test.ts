@@ -49,7 +49,7 @@ it('A new trainer enters his data, chooses his brand, and finds his studio in it
   await page.getByRole('radio', { name: 'Lavanda' }).check()
   // The theme only changes when he changes one of his own colours.
   await page.getByRole('radio', { name: 'Crea tu propio tema' }).check()
-  await page.getByLabel('Color de texto', { exact: true }).fill('#FFFFFF')
+  await page.getByLabel('Color de texto', { exact: true }).fill('#fff')
   await press(page, 'Continuar')
 
   await press(page, 'Finalizar')
