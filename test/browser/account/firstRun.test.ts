@@ -50,6 +50,9 @@ it('A new trainer enters his data, chooses his brand, and finds his studio in it
   // The theme only changes when he changes one of his own colours.
   await page.getByRole('radio', { name: 'Crea tu propio tema' }).check()
   await page.getByLabel('Color de texto', { exact: true }).fill('#fff')
+  // They are still there after he has tried another theme.
+  await page.getByRole('radio', { name: 'Coral' }).check()
+  await page.getByRole('radio', { name: 'Crea tu propio tema' }).check()
   await press(page, 'Continuar')
 
   await press(page, 'Finalizar')
