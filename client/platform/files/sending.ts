@@ -2,7 +2,7 @@ import type { DetailedError } from 'tus-js-client'
 import { watch } from 'vue'
 import { userId } from '../accounts/accounts'
 import { takesTime } from '../connection/calls'
-import { online } from '../connection/online'
+import { online, serverAnswers } from '../connection/online'
 import { isKeptCall } from '../connection/outbox'
 import { currentLogin } from '../connection/page'
 import { CallError } from '../connection/serverConnection'
@@ -25,6 +25,22 @@ class UploadRefused extends CallError {
   }
 }
 
+const incomplete = new CallError('A esta página le falta una parte. Recárgala para subir archivos.')
+
+/**
+ * Loads the library for uploads. Throws `incomplete` if that needs a reload: an update may have removed the file from
+ * the server, and Firefox never again requests a script that it could not load once.
+ */
+async function loadLibrary() {
+  const load = async () => (await import('tus-js-client')).Upload
+  try {
+    return await load()
+  } catch (error) {
+    if (!await serverAnswers()) throw error
+    return load().catch(() => Promise.reject(incomplete))
+  }
+}
+
 /** Uploads the bytes of an announced file, as long as the page is open and the same person is signed in. */
 export async function sendBytes(id: string, file: File, onProgress?: OnProgress): Promise<void> {
   const owner = currentLogin()?.accountId
@@ -40,7 +56,7 @@ export async function sendBytes(id: string, file: File, onProgress?: OnProgress)
  * connection is lost, since a browser would wait for minutes.
  */
 async function sendRest(id: string, file: File, onProgress?: OnProgress): Promise<boolean> {
-  const { Upload } = await import('tus-js-client')
+  const Upload = await loadLibrary()
   let stop = () => {}
   try {
     return await new Promise<boolean>((resolve, reject) => {
@@ -129,9 +145,9 @@ async function sendAsOwner(id: string, file: File, accountId: string, onProgress
     } catch (error) {
       const status = error instanceof UploadRefused ? error.status : 0
       if (isRefusal(status) && status !== 403) throw error
-      if (status === noRoom && !isTold) {
+      if ((status === noRoom || error === incomplete) && !isTold) {
         isTold = true
-        toast('El servidor no tiene sitio para tu foto ahora mismo. Se enviará en cuanto lo haya.')
+        toast(status ? noRoomText : incomplete.reason)
       }
       await pause(5000)
     }
@@ -155,6 +171,7 @@ const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, tim
 
 /** The HTTP status of a server whose disk is full. */
 const noRoom = 507
+const noRoomText = 'El servidor no tiene sitio para tu foto ahora mismo. Se enviará en cuanto lo haya.'
 
 /** HTTP statuses while another tab sends the same file, or an earlier try has not ended yet. */
 const temporaryStatuses = [400, 409, 423]

@@ -275,6 +275,21 @@ test('A photo for which the server has no room waits until there is some, and it
   expect(await photosOf(client)).toMatchObject([{ front: expect.any(String) }])
 })
 
+test('A page that cannot load the library for uploads asks for a reload, and the photo arrives after it', async () => {
+  const client = await newClient('Alba', [owner])
+  const page = await open(client, '/agregar-fotos', { expected: /404|ERR_|fetch/ })
+  const library = '**/assets/browser-*.js'
+  await page.route(library, (route) => route.fulfill({ status: 404 }))
+  await choose(page, 'Front', photo)
+  await page.getByText('Recárgala para subir archivos').waitFor()
+  await press(page, 'Guardar')
+  await page.waitForURL('**/fotos-progreso')
+  await page.unroute(library)
+  await page.reload()
+  await expect.poll(() => db.Images.count({ 'meta.clientId': client.id })).toBe(1)
+  expect(await photosOf(client)).toMatchObject([{ front: expect.any(String) }])
+})
+
 test('A saved change is reported as saved, even if photos of another one are still uploading', async () => {
   const { page } = await onLine('Iris', '/agregar-fotos')
   await page.route('**/files/uploads/*', () => {})
