@@ -124,6 +124,7 @@ it('An owner filters, tags, assigns, archives and restores clients, and all list
   // The list does not open again on a tab that is empty by now.
   await open(page, 'Archivados')
   await page.getByRole('link', { name: 'Equipo', exact: true }).click()
+  await page.waitForURL('**/equipo')
   await page.getByRole('link', { name: 'Clientes', exact: true }).click()
   await lists(page, 'Luis', 'Ana', 'Rosa', 'Hugo', 'Leo')
 })

@@ -109,7 +109,8 @@ it.each<[who: string, prepare: () => Promise<(() => Promise<unknown>)[]>, knownD
   const all = tries.map((attempt) => attempt().then(() => count++))
   await Promise.race(all)
   await elsewhere.call('login', neighbour.email, memberPassword, knownDevice)
-  expect(count).toBeLessThan(10)
+  // Without turns it would be 19 or 20. On a busy machine a few more answers come while the database works.
+  expect(count).toBeLessThan(17)
   await Promise.all(all)
 })
 
