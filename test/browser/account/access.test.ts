@@ -30,7 +30,7 @@ async function owner() {
 
 describe('A trainer', () => {
   it.each([390, 1280])('signs up on a window %i px wide and stays signed in', async (width) => {
-    const page = await open('/login', width)
+    const page = await openPage({ address: server.address, path: '/login', width, height: 664 })
     const outside: string[] = []
     page.on('request', (request) => outside.push(new URL(request.url()).host))
     await page.getByRole('link', { name: 'Regístrate' }).click()
@@ -40,6 +40,8 @@ describe('A trainer', () => {
     await page.getByLabel('Nombre como negocio').fill(unique('Mi Gym'))
     await page.getByRole('button', { name: 'Registrarme' }).click()
     await page.getByText('Debes aceptar los términos').waitFor()
+    // The question about cookies is still open, and covers no field that cannot be scrolled clear of it.
+    await page.getByLabel('Acepto los').check()
     // The operator's own tag is allowed on this page, unlike on the one before, but only after consent.
     await press(page, 'Rechazar')
     await press(page, 'Ajustes de cookies')
@@ -47,7 +49,6 @@ describe('A trainer', () => {
     await press(page, 'Aceptar')
     await expect.poll(() => outside).toContain('connect.facebook.net')
 
-    await page.getByLabel('Acepto los').check()
     await page.getByRole('button', { name: 'Registrarme' }).click()
     // The next page is a new document, without that tag. Loading it must not cut the welcome short.
     await page.getByText('¡Bienvenido!').waitFor()

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { memberPassword } from '../../server/support'
 import { press } from '../gestures'
-import { browserTeam } from '../support'
+import { browserTeam, signIn } from '../support'
 
 const { client, owner, open } = await browserTeam({}, {
   OPERATOR_NAME: 'Pesas <b>y</b> Más, S.L.',
@@ -67,4 +68,13 @@ test('A trainer gets the support chat if he agrees to it, and otherwise writes a
     expect(await opensChat()).toBe(isAgreed)
     await press(page, 'Ajustes de cookies')
   }
+})
+
+test('A client who has signed in is no longer asked about cookies for the support chat, which she lacks', async () => {
+  const page = await open(undefined, '/login-clientes')
+  const question = page.getByRole('complementary', { name: 'Cookies' })
+  await question.waitFor()
+  await signIn(page, client.email, memberPassword)
+  await page.locator('#footerMobileId').waitFor()
+  expect(await question.count()).toBe(0)
 })
