@@ -3,15 +3,17 @@ import { changeOwnRecord } from '../ownRecord'
 import { Refusal } from '../platform/caller'
 import type { MutationContext } from '../platform/mutation'
 import { ownChanges } from '../platform/versions'
-import { isPrice, priceRule } from './prices'
+import { centsOf, isPayable, isPrice, payableRule, priceRule } from './prices'
 
 /** A product as its form sends it, with `visibleAllClients` as text. */
 export type ProductForm = Pick<Addon, 'name' | 'description' | 'price'> & { visibleAllClients: string }
 
 const fieldsOf = (form: ProductForm) => ({ ...form, visibleAllClients: form.visibleAllClients === 'true' })
 
-function checked(form: ProductForm) {
+/** Products of earlier versions may cost less than a card can pay. `opened`, their price in the form, may stay so. */
+function checked(form: ProductForm, opened?: string) {
   if (!isPrice(form.price)) throw new Refusal(priceRule)
+  if (form.price !== opened && !isPayable(centsOf(form.price))) throw new Refusal(payableRule)
   return fieldsOf(form)
 }
 
@@ -40,7 +42,7 @@ export const mutations = {
       createdAt: at,
     }),
   updateAddonProduct: async (context: MutationContext, id: string, form: ProductForm, known?: ProductForm) =>
-    change(context, id, checked(form), known && fieldsOf(known)),
+    change(context, id, checked(form, known?.price), known && fieldsOf(known)),
   /** Misspelt, but pages call the method by this name. */
   daleteAddonProduct: async (context: MutationContext, id: string) =>
     (await change(context, id, { removed: true }))._id,

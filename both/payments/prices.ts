@@ -10,6 +10,12 @@ export const centsOf = (euros: number | string): number => Math.round(Number(eur
 export const isPrice = (typed: string) => /^(\d{1,6}(\.\d{1,2})?|\.\d{1,2})$/.test(typed)
 export const priceRule = 'El precio debe estar entre 0 y 999.999 €, con dos decimales como mucho.'
 
+/** Cents. The payment service charges no less, but would add a smaller sum to the buyer's next invoice. */
+const leastCharge = 50
+/** True for cents that can be paid by card, and for 0: what is free is not charged. */
+export const isPayable = (cents: number) => cents === 0 || cents >= leastCharge
+export const payableRule = 'Con tarjeta no se puede pagar menos de 0,50 €.'
+
 /** Months. The start of a service postpones the next charge, which the payment service allows for two years at most. */
 export const longestPeriod = 24
 

@@ -1,3 +1,4 @@
+import { isPayable, payableRule } from '@/both/payments/prices'
 import { invalidCoupon, paymentUnderWay } from '@/both/payments/texts'
 import { Refusal } from '@/both/platform/caller'
 import { from, missing, not } from '@/both/platform/selector'
@@ -37,9 +38,6 @@ const newOrders = limit('orders', {
 
 /** Makes a buyer's calls wait for each other, for a clear answer. Across processes the database refuses the second. */
 const lock = new KeyedLock()
-
-/** Cents. The payment service charges no less, but would add a smaller sum to the buyer's next invoice. */
-const leastCharge = 50
 
 const givenUp = 'Has empezado otro pago. Este no se ha cobrado.'
 
@@ -112,9 +110,8 @@ async function newOrder(
   if (earlier) return earlier
 
   const quote = await ask(seller)
-  if (quote.cents && quote.cents < leastCharge) {
-    if (quote.coupon) throw new Refusal(invalidCoupon, 'invalidCoupon')
-    throw new Refusal('Con tarjeta no se puede pagar menos de 0,50 €.')
+  if (!isPayable(quote.cents)) {
+    throw quote.coupon ? new Refusal(invalidCoupon, 'invalidCoupon') : new Refusal(payableRule)
   }
   const admit = await buyer.prepare(quote.goods, seller)
   await step(context, async (whole) => {

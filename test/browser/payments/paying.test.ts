@@ -214,12 +214,16 @@ it('A client buys a product with a promotion code, once his bank has confirmed t
   const { owner, charges } = await newShop()
   await owner.call('addCouponToStripe', { id: 'QUINCE', percent_off: 15, duration: 'once' })
   await owner.call('addCouponToStripe', { id: 'MESES', percent_off: 50, duration: 'repeating', duration_in_months: 2 })
+  await owner.call('addCouponToStripe', { id: 'CASI', amount_off: 4941, duration: 'once' })
   const page = await open(await newClient('Ana', [], {}, owner), '/productos-cliente', { width: 1280 })
   await page.getByRole('link', { name: 'Lo quiero' }).click()
   await page.getByRole('heading', { name: 'Comprar Consulta' }).waitFor()
   await press(page, 'Volver')
   await page.getByRole('link', { name: 'Lo quiero' }).click()
 
+  // It would leave 0.49 €, which no card can pay.
+  await applyCode(page, 'casi')
+  await page.getByText('El cupón introducido no es válido').waitFor()
   await applyCode(page, 'quince')
   await page.getByText('42.41€ (pago único)').waitFor()
   await applyCode(page, 'meses')

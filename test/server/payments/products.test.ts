@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { testTeam } from '../team'
+import { refused, testTeam } from '../team'
 
 const plan = { id: 'plan', name: 'Online', removed: false }
 const { owner, collaborator, stranger, client, newCollaborator, read, insert } = await testTeam({
@@ -16,6 +16,15 @@ it('Removing a plan changes only the record of its trainer', async () => {
   })
   expect(await others()).toEqual(before)
   await expect(client.call('updateRemovedPlanField', 'plan')).rejects.toHaveProperty('reason')
+})
+
+it('A product whose stored price is too low for a card can be renamed, but gets no other such price', async () => {
+  const form = { name: 'Consulta', description: 'Una hora', price: '0.30', visibleAllClients: 'false' }
+  const id = await insert('addons', { ...form, professionalId: owner.id, visibleAllClients: false, removed: false })
+  await owner.call('updateAddonProduct', id, { ...form, name: 'Llamada' }, form)
+  await expect(owner.call('updateAddonProduct', id, { ...form, price: '0.40' }, form))
+    .rejects.toMatchObject(refused('0,50 €'))
+  expect(await read('addons', id)).toMatchObject({ name: 'Llamada', price: '0.30' })
 })
 
 it('A client sees products that his trainers sell to everybody, and those that he is being offered', async () => {

@@ -185,6 +185,7 @@ it.each([
   ['addSubscriptionPlan', [{ ...plan, price: 1.005 }], 'El precio'],
   ['addSubscriptionPlan', [{ ...plan, frecuency: '1.5' }], 'periodicidad'],
   ['addAddonProduct', [{ ...plan, price: '-5', visibleAllClients: 'true' }], 'El precio'],
+  ['addAddonProduct', [{ ...plan, price: '0.49', visibleAllClients: 'true' }], '0,50 €'],
   ['addCouponToStripe', [{ ...coupon, percent_off: '101' }], 'El descuento'],
   ['addCouponToStripe', [{ ...coupon, duration: 'repeating' }], 'cuántos meses'],
   ['addCouponToStripe', [{ ...coupon, redeem_by: 1000 }], 'ya ha pasado'],
