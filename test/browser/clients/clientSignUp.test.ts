@@ -212,7 +212,10 @@ describe('A person who opens the link of a plan', () => {
     await page.waitForURL('**/login-clientes')
   })
 
-  it('finds no answers of the person before on a studio\'s tablet', async () => {
+  it.each([
+    ['keeps her answers when she corrects her name and email', 'Sí, son mías', '1990-05-17'],
+    ['finds no answers of the person before on a studio\'s tablet', 'No, soy otra persona', ''],
+  ])('%s', async (_, whose, birthdate) => {
     const { link } = await trainer(-1)
     const page = await open(`${link}?product=mensual`)
     await fillAccount(page, newEmail())
@@ -223,10 +226,11 @@ describe('A person who opens the link of a plan', () => {
     await page.getByLabel('Crea tu contraseña').fill(password)
     await page.getByLabel('Acepto los').check()
     await press(page, 'Continuar')
+    await press(page, whose)
     await isAt(page, '2 de 10')
     await page.getByRole('button', { name: 'Mujer' }).click()
     await page.getByRole('button', { name: 'Ganar músculo' }).click()
-    expect(await page.locator('[name=birthdate]').inputValue()).toBe('')
+    expect(await page.locator('[name=birthdate]').inputValue()).toBe(birthdate)
 
     await page.goto(`${link}?product=mensual`)
     await page.getByText('¿No eres Nora Vidal?').waitFor()
