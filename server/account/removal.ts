@@ -76,11 +76,14 @@ const removeNotes = outboxWork('notes of collaborators', async ({ db }, { owner 
   return notes.length < notesAtOnce || again
 })
 
-/** Deletes the invitations of a former member. They would still show an account, and nobody could delete them. */
+/**
+ * Deletes the invitations of a former member. They would still show an account, and nobody could delete them. They have
+ * the address with which the person joined, which may have changed since.
+ */
 async function removeInvitations(context: OwnerContext, { guestId, personalData }: Professional): Promise<void> {
   const { db, caller: { teamId } } = context
-  const invitations = await invitationsTo(context, personalData.email, teamId, { type: 'collaborator' })
-  await db.guests.removeAll({ _id: oneOf([guestId ?? '', ...invitations.map((each) => each._id)]) })
+  const invitations = await invitationsTo(context, personalData.email, teamId, { type: 'collaborator' }, guestId)
+  await db.guests.removeAll({ _id: oneOf(invitations.map(({ _id }) => _id)) })
 }
 
 /** Takes a member away from archived clients, who get a new trainer on coming back. Refuses if any is active. */
