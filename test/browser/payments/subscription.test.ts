@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { now } from '@/collections/types'
 import { seconds } from '@/server/demo/payments/standIn/books'
 import { openShop } from '../../server/payments/shop'
 import { testCards, testStripe } from '../../server/payments/stripe'
@@ -22,6 +23,9 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   shop.desk().all('subscription')[0]!.items.data[0].current_period_end = seconds(current_period_end)
   await db.clients.update(paying.id, ({ subscriptionData }) => Object.assign(subscriptionData, { current_period_end }))
 
+  const invited = { email: paying.email, name: 'Marta', surname: 'Gil', type: 'client', createdAt: now() } as const
+  await db.guests.insert({ ...invited, professionalId: shop.owner.id, enrolledAt: now() })
+
   const page = await open(shop.owner, '/clientes', { width: 1280, expected: /no responde/ })
   const archive = async () => {
     await page.getByRole('button', { name: /^Acciones: Marta/ }).click()
@@ -40,6 +44,8 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   stripe.setFaults()
   await press(page, 'Sí, archivar')
   await page.getByText('pasa a Archivados').waitFor()
+  // Nobody is waiting under "Invitados", since Marta has accepted her invitation.
+  await page.getByText('No tienes clientes activos', { exact: true }).waitFor()
   expect(await plan()).toMatchObject({ archived: true, cancel_at_period_end: true, canceledBy: 'Entrenador' })
   await page.getByRole('tab', { name: 'Archivados' }).click()
   await page.getByText('Finaliza 05 Mar').waitFor()
