@@ -60,8 +60,9 @@ export async function deletionOf(services: Services, email: string): Promise<Del
   }
   const studio = fullName(owner)
   if (client) {
+    const subscriptions = subscriptionsOf(services, [client], owner)
     return {
-      about: [`${fullName(client)}, cliente de ${studio}, con todo lo suyo`, ...subscriptionsOf([client], owner)],
+      about: [`${fullName(client)}, cliente de ${studio}, con todo lo suyo`, ...subscriptions],
       run: () => removeClient(services, owner, client._id),
     }
   }
@@ -76,20 +77,29 @@ export async function deletionOf(services: Services, email: string): Promise<Del
   return {
     about: [
       `${studio} con todo su estudio: clientes, ${clients.length}; colaboradores, ${members}`,
-      ...subscriptionsOf(clients, owner),
+      ...subscriptionsOf(services, clients, owner),
     ],
     run: () => removeStudio(services, owner),
   }
 }
 
-/** Lines about running subscriptions. They end with their clients, unless the payment account has shut Korvana out. */
-function subscriptionsOf(clients: Pick<Client, 'subscriptionData'>[], owner: Professional): string[] {
+/**
+ * Returns lines about running subscriptions. They end with their clients, unless the payment account has shut Korvana
+ * out. Refuses if the settings for that are missing: the deletion would stop after everybody was signed out.
+ */
+function subscriptionsOf(
+  { settings }: Services, clients: Pick<Client, 'subscriptionData'>[], owner: Professional,
+): string[] {
   const running = clients.filter(isCharged).map(({ subscriptionData }) => subscriptionData.stripeSubscription)
   if (!running.length) return []
+  if (isReached(owner) && !settings.STRIPE_SECRET_KEY) throw new Refusal(needsSettings)
   return [isReached(owner)
     ? `Suscripciones que se cancelan ahora: ${running.length}`
     : `Cancela tú en Stripe, donde Korvana ya no llega, las suscripciones ${running.join(', ')}`]
 }
+
+const needsSettings = 'No se ha borrado nada: hay suscripciones en marcha, y para cancelarlas faltan los ajustes '
+  + 'STRIPE_… Repite la orden con los mismos ajustes que Korvana.'
 
 const isCharged = ({ subscriptionData }: Pick<Client, 'subscriptionData'>) =>
   !!subscriptionData.stripeSubscription && isRunning(subscriptionData)

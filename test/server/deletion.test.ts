@@ -52,6 +52,10 @@ it('The operator can delete all data of a client, a collaborator, and an owner w
   const subscription = marta.subscriptionData.stripeSubscription!
   expect((await naming('xiringa', marta._id)).length).toBeGreaterThan(10)
 
+  // Without the settings for payments, the operator is told so before anything is changed.
+  const unset = { ...services, settings: { ...services.settings, STRIPE_SECRET_KEY: '' } }
+  for (const email of ['xiringa@example.com', owner]) await expect(deletionOf(unset, email)).rejects.toThrow('STRIPE_')
+
   expect(await remove(' XIRINGA@example.com')).toEqual([
     'Marta Ruiz, cliente de Laura Vidal, con todo lo suyo', 'Suscripciones que se cancelan ahora: 1',
   ])
