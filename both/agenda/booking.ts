@@ -6,6 +6,9 @@ import { before, containingAny, from, matcher, type Selector } from '../platform
 
 /** The rules for booking a place in a live session. */
 
+/** Clients in one session at most. Each of them gets a mail and an event. */
+export const mostParticipants = 1000
+
 type Places = Pick<LiveSession, 'limit' | 'participants'>
 
 /** True if the number of places is limited. An empty limit or 0 means no limit. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { mostParticipants } from '@/both/agenda/booking'
 import { sessionParts } from '@/both/agenda/parts'
 import { teamOf } from '@/both/people'
 import { notAllowed, Refusal } from '@/both/platform/caller'
@@ -17,7 +18,7 @@ import { timeZone } from './shared/zones'
 
 /** Methods by which trainers plan, change and delete live sessions. */
 
-const clientIds = z.array(id).max(1000).transform((ids) => [...new Set(ids)])
+const clientIds = z.array(id).max(mostParticipants).transform((ids) => [...new Set(ids)])
 const places = z.union([count, z.string().max(6).regex(/^\d*$/)])
 
 /** Arguments that `createMeeting` and `editMeeting` have in common. */
