@@ -320,6 +320,8 @@ describe('A subscription', () => {
 
     const [item] = subscription.items.data
     await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.planActiveDate = longAgo))
+    // Otherwise a late request may create its invoice of 0 € in a later night.
+    stripe.setFaults()
     const nearly = (item.current_period_end = seconds() + 30 * day)
     await someNights(server, putOffCharges)
     expect(item.current_period_end).toBeGreaterThan(nearly + 300 * day)
