@@ -4,9 +4,15 @@ type Groups = NonNullable<Exclude<Rolldown.OutputOptions['codeSplitting'], boole
 type Graph = Pick<Rolldown.PluginContext, 'getModuleInfo'>
 
 const agenda = /\/(dashboardClient|workoutViewForClientsModal)\.vue$/
-const training = /\/(workoutView|workoutModalsForClient)\.vue$/
+/** The screens that `prepareTraining` loads ahead, and their dialogs. */
+const training =
+  /\/(workoutView|workoutModalsForClient|cardioView|liveSessionViewClient|newCustomEventClient)\.vue$/
 const trainerStart = /\/(dashboardProfessional|dashboardPtModals|clients|clientsModals)\.vue$/
-const seenByOthers = /\/(loggedIn\/(client|chat)|exposed)\//
+/**
+ * The screens of clients and visitors. `styleResources` is for developers, and would add the trainer's tables to a
+ * client's first visit.
+ */
+const seenByOthers = /\/(loggedIn\/(client|chat)|exposed(?!\/styleResources))\//
 
 /**
  * Splits the page into files. Each file costs a phone a round trip, so modules that are needed together are in one. A

@@ -4,23 +4,25 @@ import { openAs, openPage } from '../support'
 
 /** Tests the size of scripts and styles. One wrong import would add a calendar or a chart to every first visit. */
 
-async function kilobytes(page: Page): Promise<number> {
-  await page.waitForLoadState('networkidle')
-  return page.evaluate(() =>
-    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+/** Returns the size of all scripts and styles, once the page has loaded the named files and what they import. */
+async function kilobytes(page: Page, ...last: string[]): Promise<number> {
+  const size = await page.waitForFunction((names) => {
+    const files = (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
       .filter(({ name }) => /\.(js|css)$/.test(name))
-      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize / 1000, 0))
+    const isLoaded = (part: string) => files.some(({ name }) => name.includes(part))
+    const requested = [...document.querySelectorAll<HTMLLinkElement>('[rel=modulepreload], [rel=stylesheet]')]
+    return names.every((name) => isLoaded(`/${name}-`)) && requested.every(({ href }) => isLoaded(href))
+      && files.reduce((sum, { encodedBodySize }) => sum + encodedBodySize / 1000, 0)
+  }, last)
+  return await size.jsonValue() as number
 }
 
 test('The login page takes at most 150 kB of script and style', async () => {
   const page = await openPage({ path: '/login' })
-  await page.locator('input[type=password]').waitFor()
-  expect(await kilobytes(page)).toBeLessThan(150)
+  expect(await kilobytes(page, 'icons', 'AccountForm')).toBeLessThan(150)
 })
 
-test('A client\'s first visit takes at most 200 kB, including the preloaded files for training', async () => {
+test('A client\'s first visit takes at most 200 kB, including all that is loaded ahead', async () => {
   const page = await openAs({ email: 'marta@cliente.example' }, { kept: true })
-  await page.locator('.entry').first().waitFor()
-  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => /\/training-/.test(name)))
-  expect(await kilobytes(page)).toBeLessThan(200)
+  expect(await kilobytes(page, 'icons', 'mutations', 'training', 'loginClientsKorvana', 'prefetch')).toBeLessThan(200)
 })
