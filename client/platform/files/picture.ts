@@ -9,8 +9,8 @@ import { CallError } from '../connection/serverConnection'
 export const pictureTypes = 'image/jpeg,image/png,image/webp,image/gif'
 
 /**
- * Pixels of the longest side of a photo (4:3). A taller picture has as many pixels in all, but a longer side: a long
- * screenshot would otherwise be too narrow to read.
+ * Pixels of the longest side of a photo (4:3). A longer picture gets as many pixels in all, and so a longer side:
+ * otherwise a long screenshot would be too narrow to read.
  */
 const longest = { picture: 1600, small: 480 }
 const largest = 500_000
@@ -49,7 +49,8 @@ async function read(file: File): Promise<HTMLImageElement> {
 }
 
 function draw(from: HTMLImageElement | HTMLCanvasElement, side: number, ground = 'transparent'): HTMLCanvasElement {
-  const scale = Math.min(1, side / from.width, side * Math.sqrt(0.75 / (from.width * from.height)))
+  const sideAsPhoto = Math.sqrt((from.width * from.height) / 0.75)
+  const scale = Math.min(1, side / Math.min(sideAsPhoto, Math.max(from.width, from.height)))
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(from.width * scale))
   canvas.height = Math.max(1, Math.round(from.height * scale))
