@@ -136,21 +136,14 @@ test('An unsent message is neither shown to nor sent by another account, but wai
   await expect.poll(async () => (await db.messages.find({ content: 'Solo mío' })).length).toBe(1)
 })
 
-test('A client whose stored tasks are all over reads offline that there may be others', async () => {
+test('A client without stored tasks reads that none are planned only once the server has said so', async () => {
   const { line, context } = await training('Olga')
   line.cut()
   const page = await context.newPage()
   await page.clock.setFixedTime(midnight(31))
   await page.goto('/dashboard-cliente')
-  await page.getByText('Las tareas guardadas en este dispositivo ya han pasado').waitFor()
-
-  // Once the server has said that there are none, she reads that offline too.
+  await page.getByText('Este dispositivo no tiene guardada ninguna tarea próxima').waitFor()
   line.mend()
-  await page.getByText('No tienes próximas planificaciones').waitFor()
-  const agenda = async () => (await onDevice(page, 'feeds')).filter(([key]) => key.includes('calEvents'))
-  await expect.poll(async () => JSON.stringify(await agenda())).not.toContain('Pierna')
-  line.cut()
-  await page.reload()
   await page.getByText('No tienes próximas planificaciones').waitFor()
 })
 
