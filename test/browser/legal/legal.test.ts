@@ -70,6 +70,13 @@ test('A trainer gets the support chat if he agrees to it, and otherwise writes a
   }
 })
 
+test('The chat fills the window and does not scroll away under the question about cookies', async () => {
+  const page = await open(owner, '/chat', { width: 1280 })
+  await page.getByRole('complementary', { name: 'Cookies' }).waitFor()
+  await page.getByRole('heading', { name: 'Chats' }).waitFor()
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0)
+})
+
 test('A client who has signed in is no longer asked about cookies for the support chat, which she lacks', async () => {
   const page = await open(undefined, '/login-clientes')
   const question = page.getByRole('complementary', { name: 'Cookies' })
