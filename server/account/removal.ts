@@ -12,6 +12,7 @@ import { removeMailsTo } from '@/server/platform/mail/files'
 import { again, outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { signLibraries } from './libraries'
+import { emailKey } from './shared/addresses'
 import { invitationsTo } from './shared/invitations'
 
 /** Removes a collaborator. What they made for the team stays: libraries, plans, sessions, products, invitations. */
@@ -78,12 +79,14 @@ const removeNotes = outboxWork('notes of collaborators', async ({ db }, { owner 
 
 /**
  * Deletes the invitations of a former member. They would still show an account, and nobody could delete them. They have
- * the address with which the person joined, which may have changed since.
+ * the address with which the person joined, which may have changed since: an open one there is for a successor.
  */
 async function removeInvitations(context: OwnerContext, { guestId, personalData }: Professional): Promise<void> {
   const { db, caller: { teamId } } = context
   const invitations = await invitationsTo(context, personalData.email, teamId, { type: 'collaborator' }, guestId)
-  await db.guests.removeAll({ _id: oneOf(invitations.map(({ _id }) => _id)) })
+  const present = emailKey(personalData.email)
+  const own = invitations.filter(({ email, enrolledAt }) => enrolledAt || emailKey(email) === present)
+  await db.guests.removeAll({ _id: oneOf(own.map(({ _id }) => _id)) })
 }
 
 /** Takes a member away from archived clients, who get a new trainer on coming back. Refuses if any is active. */

@@ -243,11 +243,12 @@ describe('An invitation to a team', () => {
     await reader.subscribe('guestExposed', guestId)
     expect(reader.cache.collection('guests').get(guestId)).not.toHaveProperty('email')
 
-    // If the member is removed after another change of address, no invitation is left in the owner's list.
+    // If the member is removed after another change of address, only the invitation of a successor is left there.
     await visitor.signIn(own, password)
     await visitor.call('addEmail', newEmail(), password)
+    await owner.call('addGuest', { ...invited(own), name: 'Eva' })
     await owner.call('deleteCollaborator', (await server.services.db.professionals.findOne({ guestId }))!._id)
-    await expect.poll(() => owner.cache.collection('guests').find()).toEqual([])
+    await expect.poll(() => owner.cache.collection('guests').find()).toMatchObject([{ name: 'EVA' }])
   })
 
   it('lets only one person join if several use its link at the same moment', async () => {
