@@ -228,8 +228,10 @@ async function removeDocumentsWith(services: Services, ids: Set<string>): Promis
     const naming = name === 'mails' ? possibleIds : wholeTexts
     for await (const batch of batchesOf<string>(services, name, isLibrary(name) ? ofStudios : 'doc::text')) {
       const theirs = batch.filter(({ found }) => found.match(naming)?.some((word) => ids.has(word))).map(({ id }) => id)
-      if (isOfFiles(name)) await removeFiles(services, name, theirs.filter((id) => !shared.has(id)))
-      else await removeAll(services.db[name], theirs)
+      // An unfinished upload has bytes too, but no record of its file yet.
+      const files = name === 'uploads' ? 'Images' : name
+      if (isOfFiles(files)) await removeFiles(services, files, theirs.filter((id) => !shared.has(id)))
+      if (!isOfFiles(name)) await removeAll(services.db[name], theirs)
     }
   }
 }

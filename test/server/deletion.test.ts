@@ -87,6 +87,8 @@ it('The operator can delete all data of a client, a collaborator, and an owner w
   const shared = await db.programs.insert(given as never)
   const javier = (await db.clients.findOne({ 'personalData.email': 'javier@cliente.example' }))!
 
+  await lauras.call('uploadImage', { name: 'unfinished.png', type: 'image/png', size: 9 }, { type: 'landingPhoto' })
+
   // Logins have to end first: a client whose plan was just cancelled could buy it again, and nobody would cancel that.
   await enter('javier@cliente.example')
   const loginsLeft = new Set<Promise<number | undefined>>()
