@@ -13,6 +13,7 @@ import { type MemberContext, method, publication, type PublicationContext } from
 import { type Query, query } from '../live/liveQuery'
 import type { Services } from '../services'
 import { hashToken } from '../tokens'
+import type { TransactionContext } from '../transaction'
 import { fileKey, passFor } from './callers'
 import { keepSmall, pathOf, removeFile } from './folder'
 import { pictureProblem } from './pixels'
@@ -55,11 +56,12 @@ const picture = z.object({
 })
 type PictureType = z.output<typeof picture>['type']
 
-async function withSmall(services: Pick<Services, 'files'>, imageId: string, small?: string): Promise<string> {
+/** Stores the thumbnail after the commit: after a rollback nothing would ever delete it. Returns the picture's id. */
+function withSmall(context: TransactionContext, imageId: string, small?: string): string {
   const bytes = small ? Buffer.from(small, 'base64') : undefined
   const problem = bytes && pictureProblem(typeOf(bytes, ''), bytes)
   if (problem) throw new Refusal(problem)
-  await keepSmall(services, imageId, bytes)
+  context.afterCommit(() => keepSmall(context, imageId, bytes))
   return imageId
 }
 
