@@ -15,6 +15,8 @@ await run(async () => {
   if (!url) throw new SettingsError('DATABASE_URL: falta la dirección de la base de datos de PostgreSQL')
   const folder = join(DATA_DIR, 'database')
   if (!existsSync(folder)) throw new SettingsError(`DATA_DIR: no hay ninguna base de datos propia en ${folder}`)
+  const former = `${folder}.old`
+  if (existsSync(former)) throw new SettingsError(`DATA_DIR: ya existe ${former}. Muévela, y repite la orden.`)
   await workAsOwner(DATA_DIR)
   const release = await lockFolder(DATA_DIR)
   const processName = newProcessName()
@@ -24,7 +26,6 @@ await run(async () => {
   const copied = await copyRecords(from, to, indexes).catch(blame('DATABASE_URL'))
     .finally(() => Promise.all([from.close(), to.close()]))
   // Otherwise a start without `DATABASE_URL` would go on with the old data, and nobody would notice.
-  const former = `${folder}.old`
   await rename(folder, former)
   release()
   console.log(`Copiados ${copied} registros. Inicia Korvana con este DATABASE_URL. Los de antes están en ${former}`)
