@@ -14,5 +14,9 @@ export function loadThirdPartyScript(address: string): void {
     script.src = address
     document.head.append(script)
   }
-  onceAgreed(() => void ('requestIdleCallback' in window ? requestIdleCallback(load) : setTimeout(load, 1000)))
+  const timeout = 1000
+  // Without the timeout, a busy device may take a minute to be idle.
+  onceAgreed(() => void ('requestIdleCallback' in window
+    ? requestIdleCallback(load, { timeout })
+    : setTimeout(load, timeout)))
 }
