@@ -60,11 +60,11 @@ export const methods: MethodSamples = {
     writes: ['accounts'],
   },
   login: { by: 'visitor', args: ({ me }) => [me.email, memberPassword] },
-  resume: { by: 'visitor', args: ({ me }) => [me.accountId, ownToken], ignores: 'It answers no' },
+  resume: { by: 'visitor', args: ({ me }) => [me.accountId, ownToken], ignores: 'The answer is no' },
   logout: [{ by: 'visitor' }, { by: 'member' }],
   endLogin: {
     by: 'visitor', args: ({ me }) => [me.accountId, hashToken(ownToken)],
-    ignores: 'It ends nothing without the hash of that very login',
+    ignores: 'Without the hash of a login, nothing ends',
   },
   changePassword: { by: 'member', args: () => [memberPassword, 'secreta'] },
   removeEmail: { by: 'member', args: ({ me }) => [me.email] },
@@ -77,12 +77,12 @@ export const methods: MethodSamples = {
       await db.accounts.update(userId, (account) => void (account.isUnconfirmed = true))
       return [client.id, `${unique('correcta')}@example.com`]
     },
-    ignores: 'A free address is nobody\'s',
+    ignores: 'A free address belongs to nobody',
   },
-  sendConfirmation: { by: 'visitor', args: async (own) => [await unconfirmed(own)], open: 'The mail is his' },
-  confirmEmail: { by: 'visitor', args: confirmation, open: 'Only his mails prove an address', writes: ['accounts'] },
-  disownEmail: { by: 'visitor', args: confirmation, open: 'Only his mails prove an address', writes: ['accounts'] },
-  sendResetPwdEmail: { by: 'visitor', args: ({ me }) => [me.email], open: 'The mail is his', writes: ['accounts'] },
+  sendConfirmation: { by: 'visitor', args: async (own) => [await unconfirmed(own)], open: 'He gets the mail' },
+  confirmEmail: { by: 'visitor', args: confirmation, open: 'The token was mailed to him', writes: ['accounts'] },
+  disownEmail: { by: 'visitor', args: confirmation, open: 'The token was mailed to him', writes: ['accounts'] },
+  sendResetPwdEmail: { by: 'visitor', args: ({ me }) => [me.email], open: 'He gets the mail', writes: ['accounts'] },
   resetPassword: { by: 'visitor', args: async (own) => [await resetLink(own), 'secreta'] },
   addPlayerId: [{ by: 'visitor', args: () => [{}] }, { by: 'member', args: () => [{ playerId: 'teléfono' }] }],
   registerActivityInApp: { by: 'member', args: ({ me }) => [me.accountId, 'Chromium', '1.0.0', 'Europe/Madrid'] },
@@ -92,7 +92,7 @@ export const methods: MethodSamples = {
   checkSubdomain: { by: 'visitor', args: ({ tag }) => [tag] },
   createProfessional: { by: 'visitor', before: signedUp, args: () => ['Estudio Nuevo'] },
   createCollaborator: {
-    by: 'visitor', before: signedUp, args: async (own) => [await invitation(own)], open: 'The link is the key',
+    by: 'visitor', before: signedUp, args: async (own) => [await invitation(own)], open: 'The link is a secret',
     writes: ['guests', 'professionals'],
   },
   addGuest: { by: 'trainer', args: () => [{ type: 'client', email: 'ana@example.com', name: 'Ana', surname: 'Gil' }] },
@@ -117,7 +117,7 @@ export const methods: MethodSamples = {
   updateTheme: { by: 'trainer', args: ({ me }) => [{ professionalId: me.id, colorText: '#ffffff' }] },
   newCustomMetricForProfessional: { by: 'trainer', args: () => [{ id: 'm', name: 'Grasa', unit: '%', date: longAgo }] },
   deleteCustomMetricForProfessional: {
-    by: 'trainer', args: async (own) => [await metric(own)], ignores: 'It looks among his own',
+    by: 'trainer', args: async (own) => [await metric(own)], ignores: 'Searches only his own',
   },
   updateCustomMetricForAllClients: { by: 'owner' },
   changeAppMenu: { by: 'owner', args: ({ me }) => [me.accountId, 'sessions'] },
@@ -143,12 +143,12 @@ const brand = {
   by: 'visitor',
   given: ({ team }: Own) => logo(team),
   args: ({ subdomain }: Own): [string] => [subdomain],
-  open: 'A brand is for everybody',
+  open: 'Everybody may see a brand',
 } as const
 
 export const publications: PublicationSamples = {
   account: { by: 'member' },
-  guestExposed: { by: 'visitor', args: async (own) => [await invitation(own)], open: 'The link is the key' },
+  guestExposed: { by: 'visitor', args: async (own) => [await invitation(own)], open: 'The link is a secret' },
   profesionalExposedForGuest: { ...brand, args: async (own) => [await invitation(own)] },
   professionalProfile: { by: 'trainer', args: ({ me }) => [me.accountId] },
   singleProfessionalForClient: { by: 'client' },

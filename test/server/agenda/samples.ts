@@ -41,7 +41,7 @@ export const methods: MethodSamples = {
   removeParticipantLiveSession: {
     by: 'client',
     args: async (own) => [await booked(own), own.client.id],
-    ignores: 'Whoever has no place has none to give up',
+    ignores: 'A client without a place has none to give up',
   },
   createCalEventProf: { by: 'trainer', args: () => [entry, ['2027-01-08T10:00:00.000Z', '2027-01-15T10:00:00.000Z']] },
   editCalEventProf: { by: 'trainer', args: async (own) => [await ownEvent(own), entry] },

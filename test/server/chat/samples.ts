@@ -32,7 +32,7 @@ export const methods: MethodSamples = {
   removeMessage: {
     by: 'trainer', args: async (own) => [await message(own), await summary(own)],
     never: async (own) => [await received(own), await summary(own)],
-    ignores: 'the conversation follows from the message',
+    ignores: 'The conversation is that of the message',
   },
   readMessage: [
     { by: 'trainer', given: message, args: async (own) => [own.client.id, own.me.id, await summary(own)], ignores },

@@ -84,7 +84,7 @@ export const methods: MethodSamples = {
   updateVoucher: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), form] },
   sumOrSubtractSessionVoucherToClient: { by: 'trainer', args: async (own) => [own.client.id, await voucher(own), 1] },
   removeSessionVoucherToClient: {
-    by: 'trainer', args: async (own) => [own.client.id, await voucher(own)], ignores: 'It looks among the client\'s',
+    by: 'trainer', args: async (own) => [own.client.id, await voucher(own)], ignores: 'Searches only this client\'s',
   },
   redeemSessionVoucherToClient: [
     {

@@ -27,7 +27,7 @@ export const methods: MethodSamples = {
   removeAccessToDocument: {
     by: 'trainer',
     args: async ({ team, client }) => [await entry(team), client.id],
-    ignores: 'It looks among the documents of the client',
+    ignores: 'Searches only this client\'s',
   },
 }
 

@@ -32,13 +32,13 @@ export const methods: MethodSamples = {
       const meta = { team: owner.id, createdAt: longAgo, visibleAllClients: true, name: 'Guía', description: '' }
       return [await insert('Documents', { ...file, meta })]
     },
-    ignores: 'The right is checked when the link is followed',
+    ignores: 'The right is checked when the link is opened',
   },
   uploadImage: [
     { by: 'member', args: ({ client, owner }) => [file, { type: 'bodyPhoto', clientId: client.id, team: owner.id }] },
     { by: 'trainer', args: ({ trainer }) => [file, { type: 'logo', professionalId: trainer.id }] },
   ],
-  uploadGuestPhoto: { by: 'visitor', args: async (own) => [file, await invitation(own)], open: 'The link is the key' },
+  uploadGuestPhoto: { by: 'visitor', args: async (own) => [file, await invitation(own)], open: 'The link is a secret' },
   uploadDocument: { by: 'trainer', args: () => [file, { visibleAllClients: true, name: 'Guía', description: '' }] },
   uploadVoiceNote: [
     { by: 'trainer', args: ({ me, client }) => [file, { from: me.id, to: client.id, duration: '00:05' }] },

@@ -17,6 +17,6 @@ export const publications: PublicationSamples = {
       await db.professionals.update(owner.id, (trainer) => void (trainer.landingInfo = landingInfo))
     },
     args: ({ subdomain }) => [subdomain],
-    open: 'A landing page is for everybody',
+    open: 'Everybody may see a landing page',
   },
 }

@@ -77,7 +77,7 @@ const setup = fixture(async (team) => {
   return { setupIntent: { id, client_secret } }
 })
 
-const sellsToAnybody = { by: 'visitor', open: 'A trainer sells to whoever comes' } as const
+const sellsToAnybody = { by: 'visitor', open: 'Anybody may buy from a trainer' } as const
 const buying = {
   ...sellsToAnybody,
   writes: ['orders', 'accounts', 'clients'],
@@ -119,7 +119,7 @@ export const methods: MethodSamples = {
   },
   addCouponToStripe: { ...connected, args: () => [{ id: 'VERANO', duration: 'once', percent_off: '10' }] },
   stripeCouponDelete: {
-    by: 'owner', args: async ({ team }) => [(await shop(team)).coupon], ignores: 'It looks on his own account',
+    by: 'owner', args: async ({ team }) => [(await shop(team)).coupon], ignores: 'Searches only his account',
   },
 
   sendPlanToActiveGuest: { by: 'trainer', args: async ({ client, team }) => [client.id, (await shop(team)).cheap.id] },
@@ -155,7 +155,7 @@ export const methods: MethodSamples = {
   ],
 
   paymentNews: {
-    by: 'visitor', open: 'Whoever knows an order may ask how it stands', writes: ['orders'],
+    by: 'visitor', open: 'Anybody with the id of an order may see its state', writes: ['orders'],
     args: async ({ team }) => [(await setup(team)).setupIntent.id],
   },
   openPayment: { by: 'member' },
@@ -169,5 +169,5 @@ export const methods: MethodSamples = {
 export const publications: PublicationSamples = {
   allActiveAddonsForProfessional: { by: 'trainer', given: addon },
   allActiveAddonsForClient: { by: 'client', given: ({ team }) => ownersAddon(team) },
-  addonById: { by: 'visitor', args: async (own) => [await addon(own)], open: 'For whoever has its link' },
+  addonById: { by: 'visitor', args: async (own) => [await addon(own)], open: 'Anybody may buy it' },
 }

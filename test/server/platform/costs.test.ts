@@ -22,7 +22,7 @@ const common: Record<string, string> = {
 /** Work for which a method needs a limit of its own, or a reason why not. */
 const others = ['hash', 'fetch']
 const reasons: Record<string, Record<string, string>> = {
-  resetPassword: { hash: 'Only whoever has the link of a mail gets so far' },
+  resetPassword: { hash: 'Only people with the link of a mail get that far' },
 }
 
 const files = Object.values(import.meta.glob<SamplesFile>('../*/samples.ts', { eager: true }))

@@ -28,7 +28,7 @@ export const methods: MethodSamples = {
   getExerciseHistory: {
     by: 'client',
     args: async ({ team }) => [await exercise(team)],
-    ignores: 'The id only chooses among the results of the caller himself.',
+    ignores: 'The id only chooses among the caller\'s own results',
   },
   addExercisePrivate: { by: 'trainer', args: async (own) => [await writtenExercise(own)] },
   updateExercise: { by: 'trainer', args: async (own) => [await writtenExercise(own), await exercise(own)] },

@@ -241,8 +241,8 @@ it('A change that is made while somebody else signs in on the page is never sent
 })
 
 it.each([
-  ['told at once to whoever sits before it', false, 1],
-  ['tried later for an earlier page', true, 2],
+  ['the person at the page is told at once', false, 1],
+  ['a call of an earlier page is tried later', true, 2],
 ])('A call refused for an hour is repeated only if an earlier page has left it: %s', async (_, isLeft, times) => {
   vi.useFakeTimers()
   const { heard, sent, open } = silentSocket()

@@ -95,10 +95,10 @@ const listed = (removal: Removal, open = named()): Shared => ({ open, remove: (i
 
 /** A part of a person's record, of which there is only one. */
 export const ofPerson: Shared = {}
-const onlyNew = 'It only makes new ones.'
-const inAnother = 'What it fills is saved by another editor.'
-const oneChoice = 'It replaces a choice, in which nobody has written anything.'
-const answeredOnce = 'Whoever answers first has answered.'
+const onlyNew = 'This editor only creates new records.'
+const inAnother = 'Another editor saves these fields.'
+const oneChoice = 'This editor replaces a choice, and no text.'
+const answeredOnce = 'The first answer counts.'
 
 const calendar = `/clientes/${client.id}/planificacion`
 const file = `/clientes/${client.id}/informacion`
