@@ -102,7 +102,7 @@ export interface ClientSubscription {
   isPaused?: true
   canceledBy?: 'Cliente' | 'Entrenador'
   coupon?: Coupon
-  /** Cents by which later charges are reduced, after a change to a cheaper plan. */
+  /** Cents that the payment service will subtract from the next payments, after a change to a cheaper plan. */
   credit?: number
   /** Ids at the payment service. */
   stripeSubscription?: string

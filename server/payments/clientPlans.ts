@@ -15,13 +15,13 @@ import { step } from './steps'
 
 type PlanFields = Partial<ClientSubscription>
 
-/** Fields that clear what a paid plan writes into a record. `stripeCustomer` stays: it identifies the payments. */
+/** Fields that clear what a paid plan writes into a record. `stripeCustomer` and `credit` stay for other payments. */
 export const clearedPlan = {
   status: 'activeGuest', plan_name: 'Invitado',
   plan_description: undefined, plan_price: undefined, plan_frecuency: undefined, coupon: undefined,
   planActive: undefined, planActiveDate: undefined, start_date: undefined, current_period_end: undefined,
   cancel_at_period_end: undefined, cancel_at: undefined, canceled_at: undefined, canceledBy: undefined,
-  isPaused: undefined, credit: undefined,
+  isPaused: undefined,
   stripeSubscription: undefined, stripePlan: undefined, confirmPlanAt: undefined, confirmPlan: undefined,
   askedAt: undefined,
 } satisfies PlanFields

@@ -95,15 +95,19 @@ async function buyerOf(context: TransactionContext, { _id, accountId, teamId, ne
 
 function purchase(
   { goods, coupon, cents }: Order,
-  { purchasedAddons = [] }: ClientSubscription,
+  { purchasedAddons = [], credit = 0 }: ClientSubscription,
   subscription?: Subscription,
 ): Partial<ClientSubscription> {
   if (goods.kind === 'product') {
     const { name, description, price } = goods
     const discounted = coupon && { newPrice: (cents / 100).toFixed(2), coupon }
     const bought = { name, description, price, ...discounted, date: now() }
-    const purchasedNow = [...purchasedAddons, bought]
-    return { purchasedAddons: purchasedNow, unreadPurchases: true, isUninvited: undefined, updatedAt: now() }
+    return {
+      purchasedAddons: [...purchasedAddons, bought],
+      // The payment service has subtracted the credit from the price.
+      credit: Math.max(credit - cents, 0) || undefined,
+      unreadPurchases: true, isUninvited: undefined, updatedAt: now(),
+    }
   }
   if (!subscription) throw new Error('A plan was paid without its subscription')
   const taken = { ...clearedPlan, ...copyOf(goods), coupon, planActive: false }

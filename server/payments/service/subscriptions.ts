@@ -34,7 +34,7 @@ export interface Subscription {
   isPaused: boolean
   canceledAt?: Instant
   canceledBy?: ClientSubscription['canceledBy']
-  /** Cents that later charges will be reduced by, after a change to a cheaper plan. */
+  /** Cents that the service will subtract from the customer's next payments, after a change to a cheaper plan. */
   credit: number
   /** The newest invoice, and whether it is for a renewal. */
   invoice?: string
@@ -61,8 +61,9 @@ const secondsOf = (instant: Instant): number => Math.floor(Date.parse(instant) /
 export async function subscriptionOf(seller: Seller, id: string): Promise<Subscription> {
   const askedAt = now()
   const found = await ask(seller, (stripe, options) =>
-    stripe.subscriptions.retrieve(id, { expand: ['discounts.source.coupon', 'latest_invoice'] }, options))
+    stripe.subscriptions.retrieve(id, { expand: ['customer', 'discounts.source.coupon', 'latest_invoice'] }, options))
   const { items: { data: [item] }, discounts: [discount], latest_invoice: invoice, trial_start, canceled_at } = found
+  const { customer } = found
   if (!item) throw new NoAnswer()
   const coupon = typeof discount === 'object' ? discount.source.coupon : null
   const newest = typeof invoice === 'object' ? invoice : undefined
@@ -89,14 +90,14 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     paidUntil: isPaid ? periodEnd : periodStart,
     serviceStart: trial_start ? instantOf(trial_start) : undefined,
     paid: paid ? Number(paid) : undefined,
-    customer: idOf(found.customer) ?? '',
+    customer: idOf(customer) ?? '',
     card: idOf(found.default_payment_method),
     endsWithPeriod: found.cancel_at_period_end || (!!endsOn && endsOn <= periodEnd),
     endsOn,
     isPaused: !!found.pause_collection,
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
     canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === canceledBy),
-    credit: Math.max(-(newest?.ending_balance ?? 0), 0),
+    credit: typeof customer === 'object' && !customer.deleted ? Math.max(-customer.balance, 0) : 0,
     invoice: idOf(invoice),
     isRenewed,
     isAwaitingCharge: isRenewed && (newest.status === 'draft' || newest.status === 'open'),

@@ -271,7 +271,7 @@ describe('A subscription', () => {
   })
 
   it('cannot be changed to a cheaper plan while its renewal is off, since paid money would be lost', async () => {
-    const { client, owner, ids, backdate } = await subscribed()
+    const { client, owner, ids, backdate, buy, charges } = await subscribed()
     const cheaper = await owner.call('addSubscriptionPlan', {
       name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
     })
@@ -282,8 +282,14 @@ describe('A subscription', () => {
     await expect(change()).rejects.toMatchObject(refused('perdería parte'))
     await client.call('stripeReactivateSubscription', ...ids)
     await change()
-    expect(await planOf(client), 'the rest reduces later charges')
-      .toMatchObject({ plan_name: 'Mini', credit: expect.any(Number) })
+    const { plan_name, credit = 0 } = await planOf(client)
+    expect([plan_name, credit > 0]).toEqual(['Mini', true])
+    await expect(buy(client, 'product', { card: testCards.refusedAtCharge }))
+      .rejects.toMatchObject(refused('rechazada'))
+    await buy(client, 'product')
+    expect([charges(), (await planOf(client)).credit]).toEqual([[4990, 4990 - credit], undefined])
+    await client.call('stripeCancelSubscription', ...ids)
+    expect(await planOf(client)).not.toHaveProperty('credit')
   })
 
   it('can neither be started nor changed between its renewal and the charge for that', async () => {

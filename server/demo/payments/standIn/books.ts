@@ -26,7 +26,7 @@ export interface Records {
   charge: Some<Stripe.Charge, 'amount_refunded' | 'refunded'>
   invoiceitem: Some<Stripe.InvoiceItem, 'amount' | 'description' | 'discountable'> & Linked<'invoice'>
   invoice: Some<Stripe.Invoice, 'status' | 'total' | 'number' | 'billing_reason' | 'metadata' | 'invoice_pdf'
-  | 'hosted_invoice_url' | 'ending_balance'>
+  | 'hosted_invoice_url'>
   & Linked<'customer'> & {
     discounts: string[]
     parent: { subscription_details: { metadata: Stripe.Metadata; subscription: string } } | null

@@ -11,7 +11,7 @@ const day = 86_400
 export const addInvoice = (desk: Desk, customer: string, fields: Partial<Invoice> = {}): Invoice =>
   desk.add({
     ...desk.head('invoice', 'in'), customer: desk.get('customer', customer).id, status: 'draft', total: 0,
-    number: null, invoice_pdf: null, hosted_invoice_url: null, ending_balance: null,
+    number: null, invoice_pdf: null, hosted_invoice_url: null,
     billing_reason: 'manual', metadata: {}, discounts: [], parent: null,
     payments: { data: [] }, ...fields,
   })
@@ -36,8 +36,8 @@ const descriptions: Record<string, string> = {
 }
 
 /**
- * Finalises an invoice. The customer's credit pays first. What is left counts as paid if it is below 50 cents, which is
- * less than a card can be charged.
+ * Finalises an invoice. The customer's credit, a negative balance, pays first. Less than 50 cents cannot be charged to
+ * a card, and is added to the next invoice.
  */
 export function finalise(desk: Desk, invoice: Invoice): Invoice {
   expectStatus(invoice, 'draft')
@@ -48,7 +48,7 @@ export function finalise(desk: Desk, invoice: Invoice): Invoice {
   invoice.hosted_invoice_url = `/invoices/${invoice.id}?account=${desk.books.account}`
   const customer = desk.get('customer', invoice.customer)
   const due = invoice.total + customer.balance
-  invoice.ending_balance = customer.balance = Math.min(due, 0)
+  customer.balance = due < 50 ? due : 0
   if (due < 50) return markPaid(desk, invoice)
 
   const head = desk.head('payment_intent', 'pi')
@@ -147,7 +147,10 @@ function markPaid(desk: Desk, invoice: Invoice): Invoice {
 export function voidInvoice(desk: Desk, invoice: Invoice): Invoice {
   expectStatus(invoice, 'open', 'uncollectible')
   invoice.status = 'void'
-  intentOf(desk, invoice).status = 'canceled'
+  const intent = intentOf(desk, invoice)
+  intent.status = 'canceled'
+  // Returns the credit that has paid a part of the invoice.
+  desk.get('customer', invoice.customer).balance += intent.amount - invoice.total
   desk.tell('invoice.voided', invoice)
   const subscription = subscriptionOf(desk, invoice)
   if (subscription) subscription.pending_update = null
