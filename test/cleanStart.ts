@@ -14,5 +14,5 @@ if (/\bvi\.(un)?mock(ed)?\(/.test(readFileSync(expect.getState().testPath!, 'utf
 }
 
 afterEach(({ task }) => {
-  if (task.result?.state === 'fail') console.log(`TEST_SEED=${process.env.TEST_SEED} brings the same ground again`)
+  if (task.result?.state === 'fail') console.log(`TEST_SEED=${process.env.TEST_SEED} repeats these random faults`)
 })
