@@ -25,6 +25,7 @@ export const clientInList = [
   'subscriptionData.current_period_end',
   'subscriptionData.cancel_at_period_end',
   'subscriptionData.canceled_at',
+  'subscriptionData.credit',
   'subscriptionData.stripeSubscription',
   'subscriptionData.unreadPurchases',
 ] as const satisfies readonly Path<Client>[]

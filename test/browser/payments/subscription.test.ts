@@ -21,7 +21,8 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
   // Shown on every screen by the day in the user's own time zone: 5 March.
   const current_period_end = '2031-03-04T23:30:00.000Z'
   shop.desk().all('subscription')[0]!.items.data[0].current_period_end = seconds(current_period_end)
-  await db.clients.update(paying.id, ({ subscriptionData }) => Object.assign(subscriptionData, { current_period_end }))
+  await db.clients.update(paying.id, ({ subscriptionData }) =>
+    Object.assign(subscriptionData, { current_period_end, credit: 1050 }))
 
   const invited = { email: paying.email, name: 'Marta', surname: 'Gil', type: 'client', createdAt: now() } as const
   await db.guests.insert({ ...invited, professionalId: shop.owner.id, enrolledAt: now() })
@@ -31,6 +32,7 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
     await page.getByRole('button', { name: /^Acciones: Marta/ }).click()
     await page.getByRole('menuitem', { name: 'Archivar' }).click()
     await page.getByText('Su plan se renueva el 05 Marzo 2031').waitFor()
+    await page.getByText('Tu cliente tiene 10,50 € a su favor').waitFor()
   }
   await archive()
   await press(page, 'No, atras')
@@ -127,9 +129,10 @@ it('Trainer and client both see a plan being offered, bought, started, stopped, 
 
   // The trainer has paused and cancelled the plan at the payment service itself.
   await db.clients.update(client.id, ({ subscriptionData }) =>
-    Object.assign(subscriptionData, { isPaused: true, cancel_at: '2031-03-04T23:30:00.000Z' }))
+    Object.assign(subscriptionData, { isPaused: true, cancel_at: '2031-03-04T23:30:00.000Z', credit: 1050 }))
   for (const page of [trainer, phone]) {
     await page.getByText('Cobro en pausa').waitFor()
+    await page.getByText('10.5 €').waitFor()
     await page.getByText('El plan se cancelará el 05 Marzo 2031').waitFor()
   }
 

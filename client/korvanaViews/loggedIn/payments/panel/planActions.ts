@@ -1,4 +1,3 @@
-import { inEuros } from '@/both/numbers'
 import { sameTimeFrom } from '@/both/payments/paidTime'
 import { askNow } from '@/client/platform/connection/calls'
 import { alertMessage, confirmWhile } from '@/client/platform/dialogs/alerts'
@@ -7,6 +6,7 @@ import { toastError } from '@/client/platform/dialogs/toasts'
 import type { Client } from '@/collections/clients'
 import { now } from '@/collections/types'
 import { formatLocalTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
+import { creditNote } from '../shared/creditNote'
 
 /** Actions on a paid plan. Each passes on the subscription that was on screen when it was pressed. */
 
@@ -17,14 +17,9 @@ const tell = (title: string, text: string) =>
 
 const subscriptionOf = ({ subscriptionData }: Client) => subscriptionData.stripeSubscription ?? ''
 
-/** Returns a warning about credit from a more expensive former plan, which is lost if there are no further charges. */
-const lostCredit = ({ subscriptionData: { credit } }: Client) => (credit
-  ? `. Quedan ${inEuros(credit / 100)} del plan anterior por descontar de las próximas cuotas, y sin ellas se pierden.`
-  : '')
-
 export async function cancelAtPeriodEnd(client: Client): Promise<void> {
   const isDone = await confirmWhile({
-    text: `La suscripción terminará al final del periodo${lostCredit(client)}`,
+    text: `La suscripción terminará al final del periodo${creditNote(client.subscriptionData)}`,
     cancelText: 'No, atras',
     confirmText: 'Si, cancelar renovación',
     danger: true,
@@ -62,7 +57,7 @@ export async function initiateService(client: Client): Promise<void> {
 export async function changeToGuest(client: Client): Promise<void> {
   const isDone = await confirmWhile({
     text: 'Vas a cancelar la renovacion automática de este plan y pasar el cliente a plan de invitado'
-      + lostCredit(client),
+      + creditNote(client.subscriptionData),
     confirmText: 'Si, cambiar',
   }, () => askNow('stripeChangeToGuest', client._id, client.subscriptionData.stripeSubscription))
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')

@@ -1,6 +1,7 @@
 import type { ClientRow } from '@/both/clients/rows'
 import { isRenewed } from '@/both/payments/renewal'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
+import { creditNote } from '@/client/korvanaViews/loggedIn/payments/shared/creditNote'
 import { fullName } from '@/client/platform/accounts/people'
 import { askNow, busyCall, call } from '@/client/platform/connection/calls'
 import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
@@ -28,7 +29,7 @@ function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
   const { stripeSubscription = '', current_period_end } = subscriptionData
   return confirmWhile({
     text: `Su plan se renueva el ${formatLocalTextMonthYear(current_period_end)}. Si archivas a este cliente, ya no se `
-      + 'renovará y no se le volverá a cobrar.',
+      + `renovará y no se le volverá a cobrar.${creditNote(subscriptionData)}`,
     cancelText: 'No, atras',
     confirmText: 'Sí, archivar',
     danger: true,
@@ -53,7 +54,7 @@ function remainingCopies({ documents }: ClientRow): string {
 
 export async function remove(client: ClientRow): Promise<void> {
   const question = {
-    text: `Esta accion es irreversible${remainingCopies(client)}`,
+    text: `Esta accion es irreversible${remainingCopies(client)}${creditNote(client.subscriptionData)}`,
     icon: 'error',
     confirmText: 'Si, eliminar',
     danger: true,
