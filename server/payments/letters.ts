@@ -1,6 +1,7 @@
 import { inEuros } from '@/both/numbers'
 import { periodText } from '@/both/payments/periods'
 import { planCents } from '@/both/payments/prices'
+import { creditText } from '@/both/payments/texts'
 import type { ClientSubscription } from '@/collections/clients'
 import type { Order } from '@/collections/orders'
 import type { SubscriptionPlan } from '@/collections/payments'
@@ -43,7 +44,9 @@ export const changeLetter: PlanLetter = (brand, name, plan, nextDay) => {
     greeting: `¡Hola, ${proper(name)}!`,
     paragraphs: [
       `Ahora tienes el plan «${plan.plan_name}», por ${price} ${periodText(plan.plan_frecuency ?? '1')}.`,
-      `El periodo que has pagado llega hasta el ${nextDay}. Lo que no habías usado del plan anterior se descuenta.`,
+      `El periodo que has pagado llega hasta el ${nextDay}. ${plan.credit
+        ? creditText(plan.credit)
+        : 'Lo que no habías usado del plan anterior se descuenta.'}`,
     ],
     button: { label: 'Ver mi plan', link: encodeURI(`${brand.address}/gestionar-suscripción`) },
     note: '¿No lo esperabas? Habla con tu entrenador.',

@@ -77,10 +77,6 @@ const thisMinute = (): Instant => `${now().slice(0, 16)}:00.000Z`
 
 const paused = () => new Refusal('El cobro de este plan está en pausa. Reanúdalo antes.')
 
-const wouldLose = () => new Refusal(
-  'El cliente perdería parte de lo que ha pagado: su plan no se renueva. Pulsa antes «No cancelar la suscripción».',
-)
-
 /** Refuses unless the current period was paid: unpaid time must neither be extended nor credited. */
 function expectPaid({ status, isAwaitingCharge, isPaused }: Subscription): void {
   if (status !== 'active' && status !== 'trialing') {
@@ -135,21 +131,14 @@ export const subscriptionMethods = {
   /** Changes the client's plan. If the bank wants a confirmation, the client gets a mail with the link for it. */
   stripeChangeToOtherSub: method('trainer', [id, id, id], async (context, clientId, named, planId) => {
     await runAction(context, clientId, named, async (seller, subscription, kept) => {
-      const { stripePlan: price, price: euros, frecuency } = await planOnSale(context, kept.professionalId, planId)
+      const { stripePlan: price } = await planOnSale(context, kept.professionalId, planId)
       if (price === subscription.price) return
       // The service would not charge the difference, but give credit for time that was never paid because of the pause.
       if (subscription.isPaused) throw paused()
       expectPaid(subscription)
       const minute = thisMinute()
-      const [former, next] = [planCents(kept.plan_price ?? 0, kept.coupon), planCents(euros, kept.coupon)] as const
-      const { periodStart, periodEnd, serviceStart = periodStart, paid = former } = subscription
-      const left = (cents: number, start = periodStart) => unusedCents(cents, start, periodEnd, minute)
-      const isPutOff = subscription.status === 'trialing'
-      const unused = isPutOff ? left(paid, serviceStart) : left(former)
-      // A plan with the same billing interval keeps the current period, and costs only what is left of it.
-      const charged = isPutOff || frecuency !== kept.plan_frecuency ? next : left(next)
-      // The service would subtract the rest from later charges, and there are none.
-      if (subscription.endsWithPeriod && unused > charged) throw wouldLose()
+      const { paid = planCents(kept.plan_price ?? 0, kept.coupon), serviceStart, periodStart, periodEnd } = subscription
+      const unused = unusedCents(paid, serviceStart ?? periodStart, periodEnd, minute)
       const key = `change ${subscription.invoice} ${price} ${minute}`
       await changePrice(seller, subscription, { price, unused, key })
     })

@@ -270,25 +270,22 @@ describe('A subscription', () => {
     expect(desk().all('invoice').at(-1)!.total, 'all of it is still unused').toBe(10_000 - 3 * 4990)
   })
 
-  it('cannot be changed to a cheaper plan while its renewal is off, since paid money would be lost', async () => {
-    const { client, owner, ids, backdate, buy, charges } = await subscribed()
+  it('that is changed to a cheaper plan leaves a credit for other payments, even if its renewal is off', async () => {
+    const { client, owner, ids, buy, charges } = await subscribed()
     const cheaper = await owner.call('addSubscriptionPlan', {
       name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
     })
-    // The rest of the period is worth less than a month of the other plan, of which only these days would be charged.
-    backdate(25)
     await client.call('stripeCancelSubscription', ...ids)
-    const change = () => owner.call('stripeChangeToOtherSub', ...ids, cheaper.id)
-    await expect(change()).rejects.toMatchObject(refused('perdería parte'))
-    await client.call('stripeReactivateSubscription', ...ids)
-    await change()
-    const { plan_name, credit = 0 } = await planOf(client)
-    expect([plan_name, credit > 0]).toEqual(['Mini', true])
+    await owner.call('stripeChangeToOtherSub', ...ids, cheaper.id)
+    expect(await planOf(client)).toMatchObject({ plan_name: 'Mini', cancel_at_period_end: true, credit: 2990 })
+    await expect.poll(() => mails.filter(({ to }) => to === client.email))
+      .toMatchObject([{ text: expect.stringContaining(`Tienes ${inEuros(29.9)} a tu favor`) as string }])
+
     await expect(buy(client, 'product', { card: testCards.refusedAtCharge }))
       .rejects.toMatchObject(refused('rechazada'))
     await buy(client, 'product')
-    expect([charges(), (await planOf(client)).credit]).toEqual([[4990, 4990 - credit], undefined])
-    await client.call('stripeCancelSubscription', ...ids)
+    expect([charges(), (await planOf(client)).credit]).toEqual([[4990, 4990 - 2990], undefined])
+    await client.call('stripeReactivateSubscription', ...ids)
     expect(await planOf(client)).not.toHaveProperty('credit')
   })
 

@@ -63,12 +63,15 @@ export async function changeToGuest(client: Client): Promise<void> {
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
 }
 
+const unrenewed = '\n\nSu plan no se renueva. Si ha pagado más de lo que cuesta el nuevo, la diferencia queda a su '
+  + 'favor para otros pagos: si no va a haber más, devuélvesela tú.'
+
 /** Resolves to true if the plan was changed, or will be once the client has confirmed it. */
 export async function changeToOtherPlan(client: Client, planId: string): Promise<boolean> {
   let isUnconfirmed = false
   const isDone = await confirmWhile({
     text: 'Vas a cambiar de plan al cliente. Se emitirá una factura correspondiente y se hará el ajuste al nuevo plan '
-      + 'por el tiempo no usado del plan anterior.',
+      + `por el tiempo no usado del plan anterior.${client.subscriptionData.cancel_at_period_end ? unrenewed : ''}`,
     confirmText: 'Si, cambiar',
   }, async () => {
     ({ isUnconfirmed } = await askNow('stripeChangeToOtherSub', client._id, subscriptionOf(client), planId))
