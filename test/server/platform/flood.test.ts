@@ -15,7 +15,14 @@ import type { Requester } from '@/server/platform/limits/work'
 import { query } from '@/server/platform/live/liveQuery'
 import { memberPassword, startTestServer, testMember, testPage } from '../support'
 
-let release = () => {}
+/** Set while a call of `slow` is running. */
+let release: (() => void) | undefined
+/** Waits for a call of `slow`, which begins late on a busy machine. */
+const slowBegins = () => expect.poll(() => release).toBeDefined()
+function endSlow(): void {
+  release!()
+  release = undefined
+}
 const taken: number[] = []
 const own = {
   slow: method('anyone', [], () => new Promise<void>((resolve) => (release = resolve)), { long: true }),
@@ -75,7 +82,8 @@ it.each([
   const slow = page.connection.call('slow', [])
   const waiting = Array.from({ length: fitting }, () => send(page, bytes))
   await expect(send(page, bytes)).rejects.toThrow('Demasiadas peticiones')
-  release()
+  await slowBegins()
+  endSlow()
   await Promise.all([slow, ...waiting])
   expect(await send(page, bytes)).toBe(bytes)
 })
@@ -89,8 +97,9 @@ it('A call is parsed only when its turn has come, and not at all if it has too m
   const socket = member.sockets().at(-1)!
   socket.send('["ping"]')
   await once(socket, 'message')
+  await slowBegins()
   expect(longOnes()).toBe(0)
-  release()
+  endSlow()
   await expect(tooMany).rejects.toThrow('No podemos aceptarlo')
   expect([await slow, await many, longOnes()]).toEqual([undefined, 300_000, 1])
 })
@@ -213,9 +222,10 @@ it('Calls of a page that has disconnected are not started', async () => {
   socket.send('["call",2,"take",["left behind"]]')
   socket.send('["ping"]')
   await once(socket, 'message')
+  await slowBegins()
   socket.close()
   await once(socket, 'close')
-  release()
+  endSlow()
   await send(visitor, 1)
   expect(taken).toEqual([1])
 })
@@ -237,9 +247,10 @@ it('Waiting calls of a page that has disconnected need no more memory', async ()
   }
   socket.send('["ping"]')
   await once(socket, 'message')
+  await slowBegins()
   socket.terminate()
   await expect.poll(() => inMemory() - before).toBeLessThan(3_000_000)
-  release()
+  endSlow()
 })
 
 it('Pages with endless messages are disconnected in time, first those of the address that sends most', async () => {
