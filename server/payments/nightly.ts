@@ -43,15 +43,16 @@ export const putOffCharges = nightly(
 
 /**
  * Updates plans after lost events, which the service repeats for some days only. If the period is over, the plan was
- * renewed, refused or ended. An open payment may have been made, or be too late.
+ * renewed, refused or ended. An open payment may have been made, or be too late. A credit may have been given back at
+ * the service, of which no event of the plan tells.
  */
 export const followUntold = nightly(
   () => ({
-    'subscriptionData.status': not('canceled'),
-    'anyOf': [
-      { 'subscriptionData.current_period_end': daysAgo(1) },
+    anyOf: [
+      { 'subscriptionData.status': not('canceled'), 'subscriptionData.current_period_end': daysAgo(1) },
       { 'subscriptionData.status': 'past_due' },
       { 'subscriptionData.confirmPlanAt': present },
+      { 'subscriptionData.credit': present },
     ],
   }),
   (seller, subscriptionId, services) => followSubscription(services, seller, subscriptionId),

@@ -119,6 +119,11 @@ describe('A subscription', () => {
     await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.current_period_end = longAgo))
     await someNights(server, followUntold)
     expect(await planOf(client)).toMatchObject({ status: 'canceled' })
+
+    // The trainer has given the credit back at the payment service itself.
+    await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.credit = 2990))
+    await someNights(server, followUntold)
+    expect(await planOf(client)).not.toHaveProperty('credit')
   })
 
   it('that is overdue can be bought again with another card, once the client was made a guest', async () => {
