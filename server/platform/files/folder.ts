@@ -57,6 +57,11 @@ export function smallPathOf(services: Pick<Services, 'files'>, id: string): stri
   return existsSync(path) ? path : undefined
 }
 
+/** Marks the name of a draft: a clean copy that is about to replace its picture. */
+const draftMark = '.draft.'
+/** True for the name of a draft. A crash may leave it beside the picture. */
+export const isDraft = (name: string) => name.includes(draftMark)
+
 /**
  * Removes the location from a picture. The file keeps its length, which shows that its upload is complete. What follows
  * the end of a picture is ignored.
@@ -68,7 +73,7 @@ export async function cleanPicture(services: Pick<Services, 'files'>, id: string
   const given = await resumeAfter(() => readFile(path))
   const cleaned = Buffer.concat([clean(given)], given.length)
   if (cleaned.equals(given)) return
-  const draft = `${path}.${randomUUID()}`
+  const draft = `${path}${draftMark}${randomUUID()}`
   try {
     await writeFile(draft, cleaned)
     await rename(draft, path)

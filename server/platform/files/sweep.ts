@@ -5,7 +5,7 @@ import type { ServerCollection } from '../database/documents/types'
 import { inGroups } from '../groups'
 import type { Job } from '../jobs'
 import type { Services } from '../services'
-import { pathOf, removeFiles } from './folder'
+import { isDraft, pathOf, removeFiles } from './folder'
 
 /** Deletes files that no record refers to: photos that were replaced or removed, and files of unsaved forms. */
 
@@ -53,8 +53,9 @@ async function filesBefore(services: Services, end: string): Promise<Map<string,
 }
 
 /**
- * Deletes the bytes of deleted files that a crash has left. Other bytes without a record stay: another database may
- * refer to them, if the operator tries PostgreSQL or looks at an old backup.
+ * Deletes the bytes of deleted files and the drafts that a crash has left. If a draft is still being written, that
+ * request fails, and the next one writes it again. Other bytes without a record stay: another database may refer to
+ * them, if the operator tries PostgreSQL or looks at an old backup.
  */
 async function removeDeletedBytes({ database, files, closing }: Services): Promise<void> {
   const idOf = (name: string) => name.split('.', 1)[0]!
@@ -66,6 +67,7 @@ async function removeDeletedBytes({ database, files, closing }: Services): Promi
     closing.throwIfAborted()
     const rows = await database.query<{ id: string }>(deleted, [JSON.stringify(names.map(idOf))])
     const ids = new Set(rows.map(({ id }) => id))
-    for (const name of names) if (ids.has(idOf(name))) await rm(pathOf({ files }, name), { force: true })
+    const left = names.filter((name) => ids.has(idOf(name)) || isDraft(name))
+    for (const name of left) await rm(pathOf({ files }, name), { force: true })
   }
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { existsSync, utimesSync, writeFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { jobs } from '@/server/declarations'
@@ -24,7 +25,8 @@ it('Files that no record names are deleted, unless a device may still send a rec
   const [ofAnotherDatabase, leftByCrash] = [store(100), store(1)]
   await db.formerFiles.insertMissing([face, leftByCrash].map((_id) => ({ _id })))
   const kept = [...named, note, store(80, 'Images'), copyOf(face), ofAnotherDatabase]
-  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), leftByCrash, copyOf(leftByCrash)]
+  const draft = store(0, undefined, `${side}.draft.${randomUUID()}`)
+  const gone = [store(100, 'Images'), store(100, 'VoiceNotes'), leftByCrash, copyOf(leftByCrash), draft]
   await Promise.all(records)
 
   const naming: [ServerCollection, object][] = [
