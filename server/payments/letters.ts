@@ -45,7 +45,7 @@ export const changeLetter: PlanLetter = (brand, name, plan, nextDay) => {
     paragraphs: [
       `Ahora tienes el plan «${plan.plan_name}», por ${price} ${periodText(plan.plan_frecuency ?? '1')}.`,
       `El periodo que has pagado llega hasta el ${nextDay}. ${plan.credit
-        ? creditText(plan.credit)
+        ? creditText(inEuros(plan.credit / 100))
         : 'Lo que no habías usado del plan anterior se descuenta.'}`,
     ],
     button: { label: 'Ver mi plan', link: encodeURI(`${brand.address}/gestionar-suscripción`) },

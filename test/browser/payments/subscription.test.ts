@@ -32,7 +32,7 @@ it('Archiving a client whose plan is renewed asks first, and ends the renewal', 
     await page.getByRole('button', { name: /^Acciones: Marta/ }).click()
     await page.getByRole('menuitem', { name: 'Archivar' }).click()
     await page.getByText('Su plan se renueva el 05 Marzo 2031').waitFor()
-    await page.getByText('Tu cliente tiene 10,50 € a su favor').waitFor()
+    await page.getByText('Tu cliente tiene 10.5 € a su favor').waitFor()
   }
   await archive()
   await press(page, 'No, atras')

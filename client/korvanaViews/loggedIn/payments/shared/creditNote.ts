@@ -1,4 +1,3 @@
-import { inEuros } from '@/both/numbers'
 import { creditText } from '@/both/payments/texts'
 import { isTrainer } from '@/client/platform/accounts/accounts'
 import type { ClientSubscription } from '@/collections/clients'
@@ -6,9 +5,10 @@ import type { ClientSubscription } from '@/collections/clients'
 /** Returns a paragraph about a client's credit, for questions before a step after which no payment may follow. */
 export function creditNote({ credit }: Pick<ClientSubscription, 'credit'>): string {
   if (!credit) return ''
+  const sum = `${credit / 100}\u00A0€`
   const text = isTrainer()
-    ? `Tu cliente tiene ${inEuros(credit / 100)} a su favor por un cambio de plan. Se descuentan de sus próximos `
-    + 'pagos: si no va a haber más, devuélveselos tú.'
-    : creditText(credit)
+    ? `Tu cliente tiene ${sum} a su favor por un cambio de plan. Se descuentan de sus próximos pagos: si no va a haber `
+    + 'más, devuélveselos tú.'
+    : creditText(sum)
   return `\n\n${text}`
 }
