@@ -1,5 +1,6 @@
 import { sameTimeFrom, unusedCents } from '@/both/payments/paidTime'
 import { planCents } from '@/both/payments/prices'
+import { isRunning } from '@/both/payments/renewal'
 import { Refusal } from '@/both/platform/caller'
 import { clientOf } from '@/both/rights'
 import type { ClientSubscription } from '@/collections/clients'
@@ -150,11 +151,15 @@ export const subscriptionMethods = {
 
   stripeChangeToGuest: method('trainer', [id, optional(id)], async (context, clientId, named) => {
     const client = await clientOf(context.db, context.caller, clientId)
-    const { status, stripeSubscription: ended } = client.subscriptionData
+    const { status, stripeSubscription: ended, professionalId } = client.subscriptionData
     // Another page has already done the same.
     if (status === 'activeGuest') return
     if (named && named !== ended) throw planHasChanged()
     await settleCardSubscription(context, client)
+    // Voiding an unpaid invoice gives back the credit that had paid a part of it.
+    if (ended && isRunning({ status })) {
+      await followSubscription(context, await sellerOf(context, professionalId), ended)
+    }
     await changeClient(context, clientId, ({ subscriptionData }) => {
       // The client may have bought another plan in the meantime, which would go on charging unnoticed.
       if (subscriptionData.stripeSubscription && subscriptionData.stripeSubscription !== ended) throw planHasChanged()

@@ -294,6 +294,19 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('credit')
   })
 
+  it('leaves a credit also if it ends unpaid', async () => {
+    const { client, owner, ids, setCard, endPeriod } = await subscribed()
+    const cheaper = await owner.call('addSubscriptionPlan', {
+      name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
+    })
+    await owner.call('stripeChangeToOtherSub', ...ids, cheaper.id)
+    await endPeriod()
+    setCard(testCards.refusedAtCharge)
+    await endPeriod()
+    await owner.call('stripeChangeToGuest', ...ids)
+    expect(await planOf(client)).toMatchObject({ status: 'activeGuest', credit: 990 })
+  })
+
   it('can neither be started nor changed between its renewal and the charge for that', async () => {
     const { client, owner, ids, backdate, endPeriod, dearer, desk, subscription } = await subscribed()
     backdate(31)

@@ -2,7 +2,7 @@ import { creditText } from '@/both/payments/texts'
 import { isTrainer } from '@/client/platform/accounts/accounts'
 import type { ClientSubscription } from '@/collections/clients'
 
-/** Returns a paragraph about a client's credit, for questions before a step after which no payment may follow. */
+/** Returns a paragraph about a client's credit. It begins with an empty line, which questions need above it. */
 export function creditNote({ credit }: Pick<ClientSubscription, 'credit'>): string {
   if (!credit) return ''
   const sum = `${credit / 100}\u00A0€`
