@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { sameTimeFrom, unusedCents } from '@/both/payments/paidTime'
 import { planCents } from '@/both/payments/prices'
 import { isRunning } from '@/both/payments/renewal'
@@ -16,16 +17,17 @@ import { clearedPlan, followSubscription, recordFields, tellOfPlan, zoneOf } fro
 import { confirmationLetter, hoursToConfirm, renewalLetter } from './letters'
 import { planOnSale, plansOf } from './plans'
 import { sellerOf } from './sellers'
+import { updateCustomer } from './service/charging'
 import type { Seller } from './service/client'
 import {
   beginService, changePrice, setRenewal, type Subscription, subscriptionOf,
 } from './service/subscriptions'
-import { settleCardSubscription } from './shared/leaving'
+import { expectNoPurchase, settleCardSubscription } from './shared/leaving'
 import { step, waiting } from './steps'
 
 /**
- * The actions of trainers and clients on a running plan. Each begins with the state at the payment service, so that it
- * can simply be repeated if its answer was lost.
+ * The actions of trainers and clients on a plan, and on the credit that it leaves. `runAction` begins with the state at
+ * the payment service, so that an action can simply be repeated if its answer was lost.
  */
 
 const lock = new KeyedLock()
@@ -165,6 +167,22 @@ export const subscriptionMethods = {
       if (subscriptionData.stripeSubscription && subscriptionData.stripeSubscription !== ended) throw planHasChanged()
       Object.assign(subscriptionData, clearedPlan)
     })
+  }, waiting),
+
+  /**
+   * Deletes a client's credit, which the trainer has given back. Otherwise the payment service would also subtract it
+   * from later payments. `returned` is the credit that the page has shown.
+   */
+  stripeCreditReturned: method('trainer', [id, z.number()], async (context, clientId, returned) => {
+    const client = await clientOf(context.db, context.caller, clientId)
+    const { credit, professionalId, stripeCustomer } = client.subscriptionData
+    // Another page has already done the same.
+    if (!credit) return
+    if (credit !== returned) throw planHasChanged()
+    // A payment that waits for the bank has used the credit, and would bring it back if it failed.
+    await expectNoPurchase(context, client, client)
+    if (stripeCustomer) await updateCustomer(await sellerOf(context, professionalId), stripeCustomer, { balance: 0 })
+    await changeClient(context, clientId, ({ subscriptionData }) => delete subscriptionData.credit)
   }, waiting),
 }
 

@@ -48,8 +48,11 @@ export async function createCustomer(seller: Seller, order: Order): Promise<Pick
   return { customer: id }
 }
 
-export async function setCustomerEmail(seller: Seller, id: string, email: string): Promise<void> {
-  await ask(seller, (stripe, options) => stripe.customers.update(id, { email }, options)).catch(unlessMissing)
+/** Changes a customer's address, or the balance, which is negative for a credit. */
+export async function updateCustomer(
+  seller: Seller, id: string, change: { email: string } | { balance: number },
+): Promise<void> {
+  await ask(seller, (stripe, options) => stripe.customers.update(id, change, options)).catch(unlessMissing)
 }
 
 /** Deletes a customer's cards at the service, so that none can be charged afterwards. */

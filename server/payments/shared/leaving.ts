@@ -22,7 +22,7 @@ export async function settleCardSubscription(context: TransactionContext, { subs
   await endSubscription(seller, stripeSubscription)
 }
 
-/** Refuses if the client is buying, or has a new plan since `settled` was read. Call it with the record locked. */
+/** Refuses if the client is buying, or has a new plan since `settled` was read. Lock the record before a deletion. */
 export async function expectNoPurchase({ db }: TransactionContext, held: Client, settled: Client): Promise<void> {
   const hasOtherPlan = held.subscriptionData.stripeSubscription !== settled.subscriptionData.stripeSubscription
   if (hasOtherPlan || (await db.orders.count({ openFor: held.userId }))) {

@@ -2,7 +2,7 @@ import { present } from '@/both/platform/selector'
 import { outboxWork } from '@/server/platform/outbox'
 import type { TransactionContext } from '@/server/platform/transaction'
 import { sellerOf } from '../sellers'
-import { setCustomerEmail } from '../service/charging'
+import { updateCustomer } from '../service/charging'
 import { retryable } from '../service/client'
 
 const tellEmail = outboxWork('emails of payers', async (context, { userId }: { userId: string }) => {
@@ -10,7 +10,7 @@ const tellEmail = outboxWork('emails of payers', async (context, { userId }: { u
   if (!client?.subscriptionData.stripeCustomer) return
   const { personalData: { email }, subscriptionData: { professionalId, stripeCustomer } } = client
   await context.commit()
-  await setCustomerEmail(await sellerOf(context, professionalId), stripeCustomer, email).catch(retryable)
+  await updateCustomer(await sellerOf(context, professionalId), stripeCustomer, { email }).catch(retryable)
 }, { asksOutside: true })
 
 /** Tells the payment service a client's new address, to which it sends mails itself, as about a refused card. */

@@ -129,6 +129,12 @@ export const methods: MethodSamples = {
   stripeChangeToGuest: { by: 'trainer', args: subscribed },
   stripeInitiateService: { by: 'trainer', given: subscription, args: ({ client }) => [client.id] },
   stripeServiceHadBegun: { by: 'trainer', given: subscription, args: ({ client }) => [client.id] },
+  stripeCreditReturned: {
+    by: 'trainer',
+    given: ({ db, client }) =>
+      db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.credit = 990)),
+    args: ({ client }) => [client.id, 990],
+  },
   stripeChangeToOtherSub: {
     by: 'trainer', args: async (own) => [...(await subscribed(own)), (await shop(own.team)).dear.id],
   },

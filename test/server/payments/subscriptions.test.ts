@@ -294,8 +294,8 @@ describe('A subscription', () => {
     expect(await planOf(client)).not.toHaveProperty('credit')
   })
 
-  it('leaves a credit also if it ends unpaid', async () => {
-    const { client, owner, ids, setCard, endPeriod } = await subscribed()
+  it('leaves a credit also if it ends unpaid, until the trainer has given that back', async () => {
+    const { client, owner, account, ids, setCard, endPeriod, buy, fillIn, charges } = await subscribed()
     const cheaper = await owner.call('addSubscriptionPlan', {
       name: 'Mini', description: 'Menos', price: 20, frecuency: '1',
     })
@@ -305,6 +305,18 @@ describe('A subscription', () => {
     await endPeriod()
     await owner.call('stripeChangeToGuest', ...ids)
     expect(await planOf(client)).toMatchObject({ status: 'activeGuest', credit: 990 })
+    await expect(owner.call('stripeCreditReturned', client.id, 2990)).rejects.toMatchObject(refused('ha cambiado'))
+
+    // A payment that waits for the bank has used the credit. When it is rejected, the credit comes back.
+    const pay = await fillIn(client, 'product', { card: testCards.asksTheBank })
+    const { confirm } = (await pay()) as { confirm: string }
+    await expect(owner.call('stripeCreditReturned', client.id, 990)).rejects.toMatchObject(refused('pago en curso'))
+    await stripe.answerBank(account, confirm, 'denied')
+    await expect(pay()).rejects.toMatchObject(refused('no ha confirmado'))
+
+    await owner.call('stripeCreditReturned', client.id, 990)
+    await buy(client, 'product')
+    expect([charges(), (await planOf(client)).credit]).toEqual([[4990, 4990], undefined])
   })
 
   it('can neither be started nor changed between its renewal and the charge for that', async () => {

@@ -90,7 +90,7 @@ export const endpoints: Record<string, Endpoint> = {
   'GET /v1/setup_intents/:id': reading('setup_intent'),
   'GET /v1/customers/:id': reading('customer'),
   'POST /v1/customers': endpoint({ name: text, email: text, preferred_locales: z.array(text) }, catalogue.addCustomer),
-  'POST /v1/customers/:id': endpoint({ email: text }, (desk, given, id) =>
+  'POST /v1/customers/:id': endpoint({ email: text.optional(), balance: whole.optional() }, (desk, given, id) =>
     Object.assign(desk.get('customer', id), given)),
   'GET /v1/customers/:id/payment_methods': endpoint(paging, (desk, given, id) => {
     const { id: owner } = desk.get('customer', id)

@@ -63,6 +63,13 @@ export async function changeToGuest(client: Client): Promise<void> {
   if (isDone) tell('Genial!', 'Se ha cambiado a cliente a invitado.')
 }
 
+/** Deletes a client's credit that the trainer has given back, so that it does not reduce later payments, too. */
+export const creditReturned = (client: Client): Promise<boolean> => confirmWhile({
+  text: 'Su saldo a favor ya no se descontará de sus próximos pagos. Confírmalo solo si ya se lo has devuelto.',
+  confirmText: 'Sí, devuelto',
+  danger: true,
+}, () => askNow('stripeCreditReturned', client._id, client.subscriptionData.credit ?? 0))
+
 const unrenewed = '\n\nSu plan no se renueva. Si ha pagado más de lo que cuesta el nuevo, la diferencia queda a su '
   + 'favor para otros pagos: si no va a haber más, devuélvesela tú.'
 
