@@ -365,6 +365,7 @@ describe('A subscription', () => {
 
   it.each([
     ['not started: the difference for the rest of the period', false, undefined, (10_000 - 4990) / 2],
+    ['not started, with a coupon: less what was paid for that time', false, 'once', (10_000 - 2495) / 2],
     ['started: a new period less the unused time', true, undefined, 10_000 - 4990 / 2],
     ['started with a coupon: less what was paid for that time', true, 'once', 10_000 - 2495 / 2],
     ['started with a coupon for ever, which does not cut that credit too', true, 'forever', (10_000 - 2495) / 2],

@@ -113,13 +113,15 @@ export function changePrice(desk: Desk, subscription: Subscription, change: Chan
   }
 
   const left = (item.current_period_end - desk.now) / (item.current_period_end - item.current_period_start)
-  const share = ({ unit_amount }: Records['price']) =>
-    Math.round(discounted(desk, unit_amount, subscription.discounts) * left)
+  const share = ({ unit_amount }: Records['price'], discounts: string[]) =>
+    Math.round(discounted(desk, unit_amount, discounts) * left)
+  // The unused time is worth what was paid for it, even if the coupon was only for that payment.
+  const { discounts } = desk.get('invoice', subscription.latest_invoice)
   const startsAnew = isTrial || price.recurring.interval_count !== item.price.recurring.interval_count
   const lines = [...change.extras]
-  if (change.isProrated && !isTrial) lines.push(['Tiempo no usado', -share(item.price), false])
+  if (change.isProrated && !isTrial) lines.push(['Tiempo no usado', -share(item.price, discounts), false])
   if (startsAnew) lines.push(lineOf(desk, price))
-  else if (change.isProrated) lines.push(['Tiempo restante', share(price), false])
+  else if (change.isProrated) lines.push(['Tiempo restante', share(price, subscription.discounts), false])
 
   const changed = { ...item, price, ...(startsAnew && periodFrom(desk.now, price)) }
   subscription.pending_update = {
