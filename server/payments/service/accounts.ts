@@ -23,8 +23,8 @@ export async function createAccount(settings: Settings, teamId: string, email: s
     dashboard: 'express',
     identity: { country: 'es' },
     configuration: { merchant: { capabilities: { card_payments: { requested: true } } } },
-    // The only terms on which the service provides the Express dashboard.
-    defaults: { currency: 'eur', responsibilities: { fees_collector: 'application', losses_collector: 'application' } },
+    // The trainer pays the service's fees, and the service bears the losses. An account's terms can never be changed.
+    defaults: { currency: 'eur', responsibilities: { fees_collector: 'stripe', losses_collector: 'stripe' } },
     metadata: { team: teamId },
   }))
   return made.id
