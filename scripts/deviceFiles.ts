@@ -5,12 +5,10 @@ const { clients, loggedIn: { Chat, dashboardClient, dashboardClientPast } } = ro
 const screens = [...Object.values(clients), Chat, dashboardClient, dashboardClientPast]
   .flatMap(([, { layout, content, bodyContent }]) => [layout, content, ...(bodyContent ? [bodyContent] : [])])
 
-/** The modules whose files a client's device stores, besides those of the first load. */
+/** The ends of the paths of the modules whose files a client's device stores, besides those of the first load. */
 const kept = [
-  new RegExp(`/(${[...new Set(screens)].join('|')})\\.vue$`),
-  /\/client\/(ahead|platform\/connection\/mutations)\.ts$/,
-  /\/LineChart\.vue$/,
-  /\/icons\.scss$/,
+  ...new Set(screens.map((screen) => `/${screen}.vue`)),
+  '/client/prefetch.ts', '/client/platform/connection/mutations.ts', '/LineChart.vue',
 ]
 
 /**
@@ -27,8 +25,12 @@ export const deviceFiles = (): Plugin => ({
       const page = bundle['index.html']
       if (page?.type !== 'asset') return
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
-      const wanted = chunks.filter(({ isEntry, facadeModuleId, moduleIds }) =>
-        isEntry || [facadeModuleId, ...moduleIds].some((id) => id && kept.some((pattern) => pattern.test(id))))
+      const wanted = new Set(chunks.filter(({ isEntry }) => isEntry))
+      for (const path of kept) {
+        const found = chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.endsWith(path)))
+        if (!found.length) this.error(`No module is called ${path} any more: name the one that clients need offline`)
+        found.forEach((chunk) => wanted.add(chunk))
+      }
       const files = new Set(['favicon.png'])
       const add = (name: string) => {
         const chunk = bundle[name]
