@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as tick } from 'node:timers/promises'
@@ -90,5 +90,11 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
     await (await openFor(name)).close()
     rmSync(join(root, name, part), { recursive: true })
     await expect(open(name)).rejects.toThrow('DATA_DIR: la base de datos no se abre. Si está dañada')
+  })
+
+  it.each(['secret.key', 'database.old'])('is not created beside %s, since its data are elsewhere', async (sign) => {
+    mkdirSync(join(root, `with ${sign}`))
+    writeFileSync(join(root, `with ${sign}`, sign), '')
+    await expect(open(`with ${sign}/database`)).rejects.toThrow('indica DATABASE_URL')
   })
 })

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { Turns } from '../../limits/turns'
 import { atWork, requesterOf, resumeAfter, type Work } from '../../limits/work'
-import { blame } from '../../settings'
+import { blame, SettingsError } from '../../settings'
 import type { Database, Row, Where } from './database'
 import { DatabaseThread } from './thread'
 import { Upkeep } from './upkeep'
@@ -40,6 +40,12 @@ export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dum
 /** Opens the database. A new one has another name until it is complete, since half of one would never open. */
 async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): Promise<void> {
   if (!existsSync(folder) || !readdirSync(folder).length) {
+    // The data are in PostgreSQL, or lost. An empty database would sign out everybody who opens Korvana. With
+    // `SECRET_KEY` there is no `secret.key`, but `npm run move` leaves the former database.
+    if (existsSync(join(dirname(folder), 'secret.key')) || existsSync(`${folder}.old`)) {
+      throw new SettingsError(`Falta la base de datos en ${folder}. Si está en PostgreSQL, indica DATABASE_URL; `
+        + 'si no, recupérala de una copia de seguridad. Para empezar de cero, indica otra carpeta en DATA_DIR.')
+    }
     const unfinished = `${folder}.new`
     rmSync(unfinished, { recursive: true, force: true })
     await thread.open({ dataDir: unfinished, loadDataDir: dump, startParams })
