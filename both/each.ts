@@ -1,4 +1,4 @@
-/** Returns a record that has a value for each of `places`. */
+/** Returns a record with a value for each of `keys`. */
 export const each = <Place extends string, Value>(
   places: readonly Place[],
   valueOf: (place: Place, index: number) => Value,

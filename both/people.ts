@@ -41,7 +41,7 @@ export const fullName = (person: Person | undefined): string => properName(ownNa
 export const teamOf = (trainer: { _id: string; subscriptionData?: { teamProfessional?: string } }): string =>
   trainer.subscriptionData?.teamProfessional ?? trainer._id
 
-/** Marks a client as accepted, because a trainer has worked with them. To archive a client does not count as that. */
+/** Marks a client as accepted, because a trainer has worked with them. Archiving does not count. */
 export function markAccepted({ subscriptionData }: Pick<Client, 'subscriptionData'>): void {
   if (!subscriptionData.archived) delete subscriptionData.isUninvited
 }

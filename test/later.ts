@@ -10,7 +10,7 @@ export function provide(file: string, content: string | Uint8Array): void {
 
 export async function provided(file: string) {
   for (const end = performance.now() + 180_000; !existsSync(file); await pause(50)) {
-    if (performance.now() > end) throw new Error('What the tests need has not been prepared')
+    if (performance.now() > end) throw new Error(`${file} was not written in time`)
   }
   return readFileSync(file)
 }

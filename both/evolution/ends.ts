@@ -8,8 +8,8 @@ interface Value {
 }
 
 /**
- * Returns the first and the current value of a series, from the values of its checks, the newest first, and its
- * `start`, if there is one. A value that is dated before `start`, or in the future, is never the current one.
+ * Returns the first and the current value of a series. `checked` has the values of its checks, the newest first. A
+ * value that is dated before the `start`, or in the future, is never the current one.
  */
 export function firstAndCurrent(
   checked: Value[], start: Value | undefined, timeZone = 'Europe/Madrid', at: Instant,

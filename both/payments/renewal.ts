@@ -1,6 +1,6 @@
 import type { ClientSubscription } from '@/collections/clients'
 
-/** True if the client is being charged, or will be again. */
+/** True while the client has a paid plan, even if the last payment has failed. */
 export const isRunning = ({ status }: Pick<ClientSubscription, 'status'>) =>
   !['canceled', 'past', 'activeGuest'].includes(status)
 

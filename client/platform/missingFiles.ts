@@ -12,7 +12,7 @@ export function mindMissingFiles(router: Router): void {
 
   router.onError(async (error, to, from) => {
     if (!failures.has(error) || from === START_LOCATION) return console.error(error)
-    // The connection may be lost without the browser knowing yet, and a page that is left then cannot be loaded again.
+    // The browser may not have noticed yet that the connection is lost, and would then replace the page by an error.
     const answers = await serverAnswers()
     if (router.currentRoute.value !== from) return
     if (answers) location.assign(location.origin + to.fullPath)

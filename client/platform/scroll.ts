@@ -13,8 +13,8 @@ export function rememberScrolling(router: Router): void {
 }
 
 /**
- * Scrolls to the top of a screen, or to where it was left if the person returns: by Back, or from a screen whose path
- * continues its own.
+ * Scrolls to the top of a screen, or to where it was left if the person returns: by Back, or from a screen below it, as
+ * from a client's file to the list.
  */
 export const scrollBehavior: RouterScrollBehavior = async (to, from, saved) => {
   const top = saved?.top ?? (from.path.startsWith(`${to.path}/`) ? leftAt.get(to.path) : undefined)

@@ -132,8 +132,8 @@ async function letterTo(context: Context<'trainer'>, guest: Guest, brand: Brand,
 }
 
 /**
- * Sends the mail, and returns false if this person has got too many invitations. That is no failure: strangers may have
- * sent those, and the trainer still has the link.
+ * Sends the mail, and returns false if this person has got too many invitations. That is not a failure: strangers may
+ * have sent those, and the trainer still has the link.
  */
 async function isSent({ limits, mail }: Pick<Context, 'limits' | 'mail'>, letter: Mail): Promise<boolean> {
   try {

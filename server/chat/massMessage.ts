@@ -78,7 +78,7 @@ async function write({ db }: TransactionContext, text: string, trainer: Professi
     // The conversation is locked here, so that the message gets a later time than the last one in it.
     const message = messageAt(stored.clientId, timeAfter(stored.lastMessageDate, now()))
     messages.set(stored.clientId, { ...message, _id: newId() })
-    // A message to everybody is no answer, so what the trainer has not read stays unread.
+    // A message to everybody is not an answer, so what the trainer has not read stays unread.
     const professionalRead = !hasUnread(stored, trainer._id)
     Object.assign(stored, chats.get(stored.clientId)?.partners, summaryOf(message), { professionalRead })
   })

@@ -21,8 +21,8 @@ const newLeads = limit('leads', {
 
 export const clientSignUpMethods = {
   /**
-   * Returns true if a visitor can sign up with the address, also to take up a sign-up that was broken off. For an
-   * account that has begun to pay it returns `paying`, and the page continues with the payment.
+   * Returns true if a visitor can sign up with the address, or continue a sign-up that was broken off. For an account
+   * that has begun to pay it returns `paying`, and the page continues with the payment.
    */
   checkEmailNotExist: method('anyone', [emailAddress], async ({ db, limits, connection }, email) => {
     limits.count(emailQuestions(connection.address))

@@ -78,7 +78,7 @@ export async function followSubscription(services: Services, seller: Seller, sub
       const isNews = kept.stripeSubscription === subscriptionId && (kept.askedAt ?? '') <= subscription.askedAt
       isNewlyUnpaid = isNews && subscription.status === 'past_due' && kept.status !== 'past_due'
       news = isNews ? recordFields(kept, subscription, plans) : {}
-      // Older records lack `stripePlan`. To add it is no change of plan.
+      // Older records lack `stripePlan`. They get it here, which does not mean another plan.
       isOther = !!news.stripePlan && (!!kept.stripePlan || kept.plan_price !== news.plan_price)
       Object.assign(kept, news)
     })

@@ -12,7 +12,7 @@ import { putOffFurther } from './service/subscriptions'
 
 /** Updates paid plans and payment accounts every night. */
 
-/** For `catch`: logs a failure. A disconnected account is none, and what the service refuses is in the log already. */
+/** For `catch`: logs a failure. A disconnected account is not one, and what the service refuses is logged already. */
 const failed = (what: string) => (error: unknown) => {
   if (!(error instanceof Refusal)) report(what, error)
 }

@@ -22,7 +22,7 @@ export const flag = z.boolean()
 export const count = z.number().int().nonnegative().max(1_000_000)
 /** A calendar day. Browsers understand a typed year "90" as the year 90. */
 export const day = z.iso.date().refine((value) => value >= '1900')
-/** A moment. Years without four digits would be sorted wrongly, and a part cut out of such a text is no date. */
+/** A moment. Years without four digits would be sorted wrongly, and a part cut out of such a text is not a date. */
 export const instant = z.iso.datetime({ offset: true }).transform((value) => new Date(value).toISOString())
   .refine((value) => value >= '1900', { abort: true })
 

@@ -7,5 +7,5 @@ const lastsDays = 90
 
 export const daysUnused = ({ createdAt, usedAt }: Login) => (Date.now() - Date.parse(usedAt ?? createdAt)) / day
 
-/** False for a login that was not used for 90 days. */
+/** True if the login was created or used within the last 90 days. */
 export const isAlive = (login: Login) => daysUnused(login) < lastsDays

@@ -14,7 +14,7 @@ export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
   if (isDiskFull(error)) return 'el disco está lleno. Libera espacio.'
   const { message, stack, code, syscall, cause }: NodeJS.ErrnoException = error
-  // Errors of the system are no faults of the code, so the stack would not help.
+  // Errors of the system are not faults of the code, so the stack would not help.
   const own = syscall && message ? message : `${stack ?? message}${code ? ` (${code})` : ''}`
   return cause ? `${own}\n${messageOf(cause)}` : own
 }

@@ -46,7 +46,7 @@ interface Studio {
   costs: Map<string, Cost[]>
 }
 
-// Actions. Each round has another of the clients who have been there the longest, so that no record was just read.
+// Actions. Each round has another of the clients who came first, so that no record was read just before.
 
 interface Place {
   trainer: Page

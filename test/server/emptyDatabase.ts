@@ -8,7 +8,7 @@ const dumping = `
   const { parentPort } = require('node:worker_threads')
   import('@electric-sql/pglite').then(async ({ PGlite }) => {
     const database = await PGlite.create({ initDbStartParams: ['--wal-segsize=1'] })
-    // What no server needs would be copied each time: it is two thirds of all.
+    // Deletes the templates, which would be copied for each server: they are two thirds of the data.
     await database.exec('UPDATE pg_database SET datistemplate = false')
     for (const name of ['template0', 'template1']) await database.exec('DROP DATABASE ' + name)
     const dump = await database.dumpDataDir('none')
@@ -16,7 +16,7 @@ const dumping = `
     parentPort.postMessage(await dump.bytes())
   })`
 
-/** Creates one empty embedded database, of which each test server gets a copy. To create one takes seconds. */
+/** Creates one empty embedded database, of which each test server gets a copy. Creating one takes seconds. */
 export default function dumpEmptyDatabase(): () => Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'korvana-empty-'))
   const file = join(folder, 'database.tar')

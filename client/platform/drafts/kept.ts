@@ -82,7 +82,7 @@ export function nextDraft(key: string): KeptDraft | undefined {
   return keptDraft(key)
 }
 
-/** Returns all drafts of an account on this device, also from other tabs and earlier visits. */
+/** Returns all drafts of an account on this device, including those of other tabs and earlier visits. */
 export const draftsOf = (accountId: string): [key: string, draft: KeptDraft][] =>
   [...drafts].filter(([key]) => key.startsWith(draftKey(accountId, '')))
 

@@ -49,7 +49,7 @@ export interface RecordDraft<Stored, Value extends object> extends Draft<Value> 
 }
 
 interface Opened<Stored, Value> {
-  /** The record to change. Missing where a new one is to be created, also in place of a deleted one. */
+  /** The record to change. Missing where a new one is to be created, as in place of a deleted one. */
   stored: Stored | undefined
   /** The values with which the form was opened, or `null` to overwrite newer ones. */
   begun: Value | null
@@ -72,7 +72,7 @@ interface Options<Value> {
   follow?(value: Value, before: Value, now: Value): Value | void
   /** Returns the part of the value that a person enters, if the screen chooses other parts by itself. */
   entered?(value: Value): unknown
-  /** Fields with ids of photos, which are no texts for the question about overwriting. */
+  /** Fields with ids of photos. The question about overwriting does not quote these. */
   photos?: (keyof Value & string)[]
 }
 

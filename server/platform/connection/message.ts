@@ -25,7 +25,7 @@ interface Content {
   isRepeated: boolean
 }
 
-/** Parses what follows the heading. `undefined` if it is no valid JSON, or exceeds one of the limits. */
+/** Parses what follows the heading. `undefined` if it is not valid JSON, or exceeds one of the limits. */
 export function contentOf(message: string): Content | undefined {
   if (!isReadable(message)) return undefined
   try {

@@ -233,7 +233,7 @@ class Collection<T extends Document> implements Stored<T> {
     const differs = (rest: T) => after.history !== history || !isDeepStrictEqual(rest, before.rest)
     const text = differs(after.rest) ? boundedText(this.name, after, before) : undefined
     const stored = text && JSON.parse(text) as T
-    // Fields that JSON leaves out are no change.
+    // Fields that JSON leaves out do not count as a change.
     if (stored && differs(stored)) await this.store(session, present, { ...after, rest: stored }, text)
     else if (isRecalled) await session.plan(present)
     return changed

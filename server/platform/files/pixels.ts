@@ -39,7 +39,7 @@ const sizesIn: Record<string, (picture: Buffer) => Size[]> = {
   'image/avif': avifSizes,
 }
 
-/** Reads the size from the first frame, after all metadata. Between two parts, browsers skip what is no marker. */
+/** Reads the size from the first frame, after all metadata. Between two parts, browsers skip all but markers. */
 function jpegSizes(picture: Buffer): Size[] {
   const marker = /\xff([^\0\xff])/g
   const text = picture.toString('latin1')

@@ -116,7 +116,7 @@ class Refused extends Error {
 /** Completes an upload. Repeated requests do no harm. */
 const finish = <K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> =>
   lookInTurn(upload.owner, async () => {
-    // An earlier request may have found that this is no picture, and deleted the upload.
+    // An earlier request may have found that this is not a picture, and deleted the upload.
     if (!await services.db.uploads.get(upload._id)) throw new Refused(404)
     const record = await services.db[upload.collection].get(upload._id)
     if (!record || record.standIn) await take(services, upload)

@@ -39,8 +39,8 @@ export async function loadHangs(folder: string, limits: Limits): Promise<void> {
     // The address counts only for visitors, not for people who are signed in there.
     const who = account || address
     const uses = (amount: number) => [standstills(`${who} `, amount), standstills(`${who} ${name}`, amount)]
-    // If `told`, the other processes know of it. For them, both counts add up to nothing. Here the negative one has no
-    // effect, since a count never falls below zero.
+    // The other processes have counted a `told` hang already, so the amounts for them cancel out. Here only the
+    // positive one has an effect, since a count never falls below zero.
     if (told) limits.add(...uses(-left))
     limits.add(...uses(left))
     await appendFile(fileIn(folder), told ? `${line}\n` : `${line} told\n`)

@@ -45,7 +45,7 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
   await send().catch((error: Failure) => {
     if (error instanceof Refusal || error instanceof DatabaseLost) throw error
     tell(letter, 'no ha salido', error)
-    // The reader may have the mail. Its link would not work if this failed, and the call were rolled back.
+    // The mail may have arrived. An error here would roll back the call, and the link in the mail would not work.
     if (error.isUnanswered) return
     const isDeclined = isOfLetter(error) && isForGood(error)
     const advice = isDeclined ? 'Comprueba la dirección.' : 'Inténtalo de nuevo en unos minutos.'

@@ -26,7 +26,7 @@ it('A refused form moves the focus from mistake to mistake, and accepts a decima
 
   await refusedAt('Nombre', 'Escribe un nombre')
   await form.getByLabel('Nombre').fill('Fuerza')
-  // A text that is no number is a mistake, although the field may stay empty.
+  // A text that is not a number is a mistake, although the field may stay empty.
   await refusedAt('Semanas', 'Escribe un número')
   await form.getByLabel('Semanas').clear()
   await form.getByLabel('Nivel').selectOption('Inicial')

@@ -209,7 +209,7 @@ test('The late click of a tap does not close the list that the tap has opened', 
 })
 
 test.each([['a finger', 390, tapQuickly], ['a mouse', 1280, (arrow: Locator) => arrow.dblclick()]])(
-  'two quick presses of %s turn two months', async (_, width, pressTwice) => {
+  'Two quick presses of %s turn two months', async (_, width, pressTwice) => {
     const { id } = await newClient('Ada')
     const page = await open(owner, `/clientes/${id}/planificacion`, { width })
     await pressTwice(button(page, 'Mes siguiente'))

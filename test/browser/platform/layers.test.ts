@@ -114,7 +114,7 @@ it('Back closes a menu, a question or a dialog, and only then leaves the screen'
   await page.waitForURL(/informacion/)
 })
 
-it('Back closes a dialog also on the screen that was opened first, and then leaves the page', async () => {
+it('Back closes a dialog even on the screen that was opened first, and then leaves the page', async () => {
   const page = await openHome(390)
   await page.goto(new URL('/clientes', page.url()).href)
   const dialog = page.getByRole('dialog')
@@ -129,7 +129,7 @@ it('Back closes a dialog also on the screen that was opened first, and then leav
   await page.waitForURL('**/home-profesional')
 })
 
-it('Back closes a dialog also on the first screen after the login page', async () => {
+it('Back closes a dialog even on the first screen after the login page', async () => {
   const { email } = await newTrainer()
   const page = await openPage({ address: server.address, path: '/login', width: 390 })
   await signIn(page, email, memberPassword)

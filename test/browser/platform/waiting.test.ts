@@ -422,7 +422,7 @@ test.each([
   await expect.poll(saved).toMatchObject({ size: photo.length, meta: { type } })
 })
 
-test('A client who signs out, also by a link, is asked about unsent photos first, and then loses them', async () => {
+test('A client who signs out, even by a link, is asked about unsent photos first, and then loses them', async () => {
   const { page } = await onLine('Mar', '/agregar-fotos')
   const left = async () => (await onDevice(page, 'files')).length
   await page.route('**/files/uploads/*', () => {})

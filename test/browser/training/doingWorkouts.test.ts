@@ -316,7 +316,7 @@ test('A client starts a workout again, corrects one that was finished elsewhere,
     .toBeGreaterThan(350)
 })
 
-test('Results that were logged on two devices are merged, also if one of them was opened from the agenda', async () => {
+test('Results that were logged on two devices are merged, even if one of them was opened from the agenda', async () => {
   const client = await newClient('Iria')
   const eventId = await plan(client.id, 0, 'Pierna')
   const phone = await open(client, '/dashboard-cliente')

@@ -57,7 +57,7 @@ it('A collaborator cannot be removed while he has clients who are not archived',
   expect((await db.clients.get(clientId))?.subscriptionData.collaboratorId).toEqual([])
 })
 
-it('When an owner works alone again, all clients are assigned to him, also by the update of old data', async () => {
+it('When an owner works alone again, all clients are assigned to him, as an update does for old data', async () => {
   const alone = await newOwner('Marc')
   const [first, last] = [await newCollaborator('Iris', {}, alone), await newCollaborator('Noa', {}, alone)]
   const ids = [

@@ -123,7 +123,7 @@ it('Somebody who repeats another person\'s call does not get its answer', async 
   await expect.poll(() => heard.join()).toMatch(/"refused",999,"[^"]*acceso/)
 })
 
-it('Compliance is recalculated every night, also for clients who have stopped training', async () => {
+it('Compliance is recalculated every night, even for clients who have stopped training', async () => {
   const clientId = await absentClient('Parada')
   const date = daysFromNow(-3)
   await insert('calEvents', { clientId, type: 'workout', date, completed: false, createdAt: longAgo })

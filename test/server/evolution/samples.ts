@@ -22,7 +22,7 @@ async function entered({ db, client, newId }: Own, list: 'checks' | 'photos'): P
   return entry.id
 }
 
-/** An entry that is not found is no error, since two devices may remove the same one. */
+/** An entry that is not found is not an error, since two devices may remove the same one. */
 const ignores = 'The entry is looked for among those of the client'
 
 export const methods: MethodSamples = {

@@ -48,7 +48,7 @@ test('A session dated yesterday is sent, too, since it may begin today in anothe
   expect(client.cache.collection('calEvents').find()).toMatchObject([{ title: 'Día -1' }])
 })
 
-test('The history of an exercise has the client\'s completed sets, also in supersets, the newest first', async () => {
+test('The history of an exercise has the client\'s completed sets, in supersets too, the newest first', async () => {
   const [client, other] = [await newClient('Bea'), await newClient('Cris')]
   const done = { completed: true }
   const result = { sets: [{ reps: '10', weight: '60' }] }

@@ -30,7 +30,7 @@ const clock = performance.now.bind(performance)
 performance.now = () => clock() + passed
 
 const parsed = vi.fn<() => undefined>()
-/** Pretends to work for so long, by putting the clock forward. */
+/** Pretends to work for this time, by putting the clock forward. */
 const work = (milliseconds: number) => void (passed += milliseconds)
 let tries = 0
 const own = {

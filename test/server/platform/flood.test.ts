@@ -64,7 +64,7 @@ it('Long messages are accepted only from people who are signed in, and only up t
   await expect(member.connection.call('takeLittle', ['x'.repeat(300_000)])).rejects.toThrow('demasiado grande')
 })
 
-it('A page sends its calls only once it is signed in, also after a lost connection', async () => {
+it('A page sends its calls only once it is signed in, even after a lost connection', async () => {
   const page = testPage(server)
   const [, first] = await Promise.all([page.signIn(member.email, memberPassword), send(page, 100_000)])
   const socket = page.sockets().at(-1)!

@@ -97,7 +97,7 @@ export interface StormArea {
   screens?(me: Person, people: readonly Person[]): Subscription[]
   /** Stores what is there before the storm. */
   begin?(db: ServerStore, people: readonly Person[]): Promise<void>
-  /** Throws an error if something is wrong in the end that the deeds themselves do not describe. */
+  /** Throws an error if something is wrong at the end that the deeds themselves do not describe. */
   end?(
     all: Stored, people: readonly Person[], server: Server, entries: readonly Entry[],
   ): Promise<void> | void

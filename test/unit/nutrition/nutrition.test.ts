@@ -67,7 +67,7 @@ it.each([
     .toEqual({ quantity, energy, fat, carbs, protein, fiber })
 })
 
-it('A food without fibre gets none, and values that are no numbers count as 0', () => {
+it('A food without fibre gets none, and values that are not numbers count as 0', () => {
   const broken = { energy: 'mucha', fat: '', carbs: 1, protein: 1 }
   expect(valuesFor(broken, '200'))
     .toEqual({ quantity: '200', energy: '0.00', fat: '0.00', carbs: '2.00', protein: '2.00' })

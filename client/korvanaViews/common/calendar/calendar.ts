@@ -119,7 +119,7 @@ export function generateEventElementBySession_mobile(record: AgendaRecord, type:
  * `every` weeks.
  *
  * The start comes first, then the dates of each weekday, so the list is not in order of time. All dates keep the
- * start's local time of day, also across a change of summer time.
+ * start's local time of day, even across a change of summer time.
  */
 export function getArrayDatesRepetition(
   every: number | string,

@@ -13,7 +13,7 @@ export interface DayRange {
 /** Returns a day as "YYYY-MM-DD" for a date field, by default today. */
 export const dayText = (date?: DateValue): string => dayjs(date ?? undefined).format('YYYY-MM-DD')
 
-/** Returns the same time of day `days` later, also across a change of summer time. */
+/** Returns the same time of day `days` later, even across a change of summer time. */
 export const addDays = (date: Instant, days: number): Instant => dayjs(date).add(days, 'day').toISOString()
 
 /** Moves `date` to another day, "YYYY-MM-DD", at the same time of day. */

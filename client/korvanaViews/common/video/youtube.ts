@@ -1,4 +1,4 @@
-/** Matches what stands before a video's id in the paths of YouTube's links, also of short and live videos. */
+/** Matches what stands before a video's id in the paths of YouTube's links, even those of short and live videos. */
 const paths = String.raw`youtu.be\/|v\/|u\/\w\/|embed\/|shorts\/|live\/`
 // The greedy start finds the last of these markers in the link.
 const VIDEO_ID = new RegExp(`^.*(?:${paths}|watch\\?)\\??v?=?([^#&?]*)`)

@@ -21,7 +21,7 @@ const lists = (Object.keys(grown) as ServerCollection[]).flatMap(listsOf)
 
 /** Refuses a selector on one of these lists, which would silently find nothing. */
 export function expectNoList(path: string): void {
-  if (lists.includes(path)) throw new Error(`No selector may name ${path}, which lies apart`)
+  if (lists.includes(path)) throw new Error(`No selector may name ${path}, which may be in the history`)
 }
 
 /** Returns the growing lists that `fields` include, or all of them without `fields`. */

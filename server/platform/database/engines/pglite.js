@@ -77,7 +77,7 @@ setInterval(giveSign, 500)
 
 for await (const [[kind, ...given]] of on(parentPort, 'message')) {
   const began = performance.now()
-  // An exception is no answer of PostgreSQL's. It ends this thread, and the server with it.
+  // An exception is not an answer from PostgreSQL. It ends this thread, and the server with it.
   const answer = await requests[kind](...given)
   const { failure } = answer
   // Copied, because small buffers share their memory, and all of it would be transferred.

@@ -28,7 +28,7 @@ export interface Editor {
   /** The path of the screen, which the owner opens unless `by` is given. */
   path: string
   by?: typeof team.owner | typeof team.client
-  /** Opens the editor from the screen, also when there is a draft. */
+  /** Opens the editor from the screen, even when there is a draft. */
   open?(page: Page): Promise<unknown>
   field: string
   text?: string
