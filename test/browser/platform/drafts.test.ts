@@ -1,12 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { now } from '@/collections/types'
-import { crash, keptDraft, onDevice } from '../gestures'
+import { crash, keptDraft, onDevice, press } from '../gestures'
 import { browserTeam } from '../support'
 
 const { db, owner, newClient, insert, open } = await browserTeam()
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 
 test('An unsaved recipe survives a crash of the page, and every way of closing it asks first', async () => {
   const page = await open(owner, '/libreria/recetas', { width: 1280 })

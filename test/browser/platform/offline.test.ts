@@ -7,12 +7,10 @@ import { simple } from '@/server/demo/training/items'
 import { Conduct } from '@/server/platform/limits/conduct'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
-import { crash, onDevice } from '../gestures'
+import { crash, onDevice, press } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 
 /** Opens the page of a client whose device has stored the app, with a connection that can be cut. */
 async function training(name: string) {

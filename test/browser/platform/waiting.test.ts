@@ -8,7 +8,7 @@ import { now } from '@/collections/types'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
 import { memberPassword } from '../../server/support'
-import { crash, keptDraft, newsOf, onDevice } from '../gestures'
+import { crash, keptDraft, newsOf, onDevice, press } from '../gestures'
 import { browserTeam, lineFaults, openAs, openPage, signIn } from '../support'
 
 const { server, db, owner, newClient, insert, open } = await browserTeam()
@@ -46,8 +46,6 @@ const loginIsAhead = (page: Page) => expect.poll(() => page.evaluate(() => {
   const hasCome = (href: string) => performance.getEntriesByName(href).length > 0
   return files.some((href) => href.includes('/login')) && files.every(hasCome)
 })).toBe(true)
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test.each(['cut', 'blackhole'] as const)('A client can go on after saving an activity offline (%s)', async (how) => {
   const { client, line, page } = await onLine(`Ana ${how}`, '/dashboard-cliente')

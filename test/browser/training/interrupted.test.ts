@@ -4,7 +4,7 @@ import type { WorkoutItem } from '@/collections/workouts'
 import { midnight } from '@/server/demo/days'
 import { simple } from '@/server/demo/training/items'
 import { startLine } from '../../line'
-import { crash, keptDraft, seeSuccess } from '../gestures'
+import { crash, keptDraft, press, seeSuccess } from '../gestures'
 import { browserTeam, lineFaults, openAs } from '../support'
 
 const { server, db, owner, newClient, insert } = await browserTeam()
@@ -14,7 +14,6 @@ const plank = simple('Plancha', 2, '30 s', 30)
 const jump = simple('Hip thrust', 2, '10', 60)
 const workout = (...exercises: WorkoutItem[]) => ({ name: 'Pierna', description: '', exercises })
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const input = (page: Page, exercise: string, index: number) =>
   page.getByRole('group', { name: exercise }).locator('input').nth(index)
 
