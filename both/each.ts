@@ -1,5 +1,5 @@
 /** Returns a record with a value for each of `keys`. */
-export const each = <Place extends string, Value>(
-  places: readonly Place[],
-  valueOf: (place: Place, index: number) => Value,
-) => Object.fromEntries(places.map((place, index) => [place, valueOf(place, index)])) as Record<Place, Value>
+export const each = <Key extends string, Value>(
+  keys: readonly Key[],
+  valueOf: (key: Key, index: number) => Value,
+) => Object.fromEntries(keys.map((key, index) => [key, valueOf(key, index)])) as Record<Key, Value>

@@ -8,7 +8,7 @@ import { setMutations } from '@/client/platform/connection/optimistic'
 import { connection } from '@/client/platform/connection/page'
 import { forgetPage, keepPage } from '@/client/platform/device/worker'
 import { setToastPosition } from '@/client/platform/dialogs/toasts'
-import { mindMissingFiles } from '@/client/platform/missingFiles'
+import { handleMissingFiles } from '@/client/platform/missingFiles'
 import { surroundings } from '@/client/platform/phone/phone'
 import { followTimeZone, timeZone } from '@/client/platform/timeZone'
 import { router } from '@/imports/startup/client/router'
@@ -72,7 +72,7 @@ followTimeZone()
 watch(timeZone, reportActivity)
 void sendLeftCalls()
 endLeftLogins()
-mindMissingFiles(router)
+handleMissingFiles(router)
 
 void surroundings().then((phone) => {
   // A link only brings the app to the front, like a resume. The app stays on its screen.

@@ -189,8 +189,8 @@ async function expectNoOrder({ db }: Services, whose: Selector<Order>): Promise<
   }
 }
 
-async function removeAll(pile: Pick<ServerStored<Document>, 'removeAll'>, ids: string[]): Promise<void> {
-  for (const group of inGroups(ids, 500)) await pile.removeAll({ _id: oneOf(group) })
+async function removeAll(collection: Pick<ServerStored<Document>, 'removeAll'>, ids: string[]): Promise<void> {
+  for (const group of inGroups(ids, 500)) await collection.removeAll({ _id: oneOf(group) })
 }
 
 /** Collections that `removeDocumentsWith` keeps. People are deleted last. Orders stay by law; paid ones name nobody. */

@@ -52,8 +52,8 @@ export function withIds(items: WorkoutItem[]): WorkoutItem[] {
 export function withNeededIds(items: WorkoutItem[]): WorkoutItem[] {
   const bare = structuredClone(items)
   for (const part of bare.flatMap(partsOf)) delete part.itemId
-  const told = [...byId(bare).keys()]
-  return items.flatMap(partsOf).every(({ itemId }, at) => !itemId || itemId === told[at]) ? bare : items
+  const derived = [...byId(bare).keys()]
+  return items.flatMap(partsOf).every(({ itemId }, at) => !itemId || itemId === derived[at]) ? bare : items
 }
 
 /**

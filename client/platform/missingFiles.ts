@@ -6,7 +6,7 @@ import { toast } from './dialogs/toasts'
  * Handles a failure to load the files of a screen, which are fetched when it is first shown. Offline it shows a
  * message. If the server has got a new version since the page was opened, it loads the page again.
  */
-export function mindMissingFiles(router: Router): void {
+export function handleMissingFiles(router: Router): void {
   const failures = new WeakSet<Error>()
   addEventListener('vite:preloadError', ({ payload }) => failures.add(payload))
 

@@ -182,7 +182,7 @@ type Page = ReturnType<typeof enter>
 // Measurements. The two studios take turns, so that other work of the machine affects both.
 
 /** Creates the data of a studio after `days` days, on a database of its own. */
-async function found(days: number, postgres: string): Promise<Studio> {
+async function createStudio(days: number, postgres: string): Promise<Studio> {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'korvana-bench-'))
   process.once('exit', () => rmSync(DATA_DIR, { recursive: true, force: true }))
   if (postgres) {
@@ -324,7 +324,7 @@ const measured: Record<string, Studio[]> = {}
 const postgres = chosen('PostgreSQL') ? await runPostgres('autovacuum=off') : undefined
 for (const [kind, address] of Object.entries({ PostgreSQL: postgres?.address ?? '', embedded: '' })) {
   if (!chosen(kind)) continue
-  const studios = (measured[kind] = [await found(month, address), await found(tenYears, address)])
+  const studios = (measured[kind] = [await createStudio(month, address), await createStudio(tenYears, address)])
   await measurePages(studios)
   await measureJobs(studios)
   await measureStart(studios)

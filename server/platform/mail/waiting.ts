@@ -28,9 +28,10 @@ const givenUpAfter = 3 * 24 * 60 * minute
 
 type Sending = Pick<Services, 'db' | 'mail' | 'closing'>
 
-const isOfLetter = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
+/** True if the mail server has refused this mail. Other errors are those of the server or the connection. */
+const isAboutMail = ({ code }: Failure) => code === 'EENVELOPE' || code === 'EMESSAGE'
 /** True if a retry is useless. An error without a code is our own: the mail has never reached a mail server. */
-const isForGood = (error: Failure) => !error.code || (isOfLetter(error) && (error.responseCode ?? 500) >= 500)
+const isPermanent = (error: Failure) => !error.code || (isAboutMail(error) && (error.responseCode ?? 500) >= 500)
 
 const connections = new KeyedSemaphore(ofPerson.mails)
 const inTurn = <R>(work: () => Promise<R>) => connections.run(String(atWork().requester?.name), work)
@@ -47,7 +48,7 @@ export async function sendAwaited({ mail }: Pick<Sending, 'mail'>, letter: Mail)
     tell(letter, 'no ha salido', error)
     // The mail may have arrived. An error here would roll back the call, and the link in the mail would not work.
     if (error.isUnanswered) return
-    const isDeclined = isOfLetter(error) && isForGood(error)
+    const isDeclined = isAboutMail(error) && isPermanent(error)
     const advice = isDeclined ? 'Comprueba la dirección.' : 'Inténtalo de nuevo en unos minutos.'
     throw new Refusal(`El correo no ha salido. ${advice}`)
   })
@@ -112,14 +113,14 @@ async function sendNow(services: Sending, _id: string): Promise<boolean> {
     if (error instanceof DatabaseLost) throw error
     // An unconfirmed mail is sent once more, since the server or a restart may have interrupted it. Never a third time.
     const isSecond = error.isUnanswered && isUnanswered
-    if (!isSecond && !isTooOld(createdAt) && !isForGood(error)) {
+    if (!isSecond && !isTooOld(createdAt) && !isPermanent(error)) {
       const isFirst = isUnanswered === undefined
       if (isFirst && !closing.aborted) tell(letter, 'espera al servidor de correo', error)
       await db.mails.update(_id, (stored) => {
         stored.dueAt = inFuture(Math.max(minute, (Date.now() - Date.parse(createdAt)) / 10))
         stored.isUnanswered = !!(isUnanswered || error.isUnanswered)
       })
-      return isOfLetter(error)
+      return isAboutMail(error)
     }
     tell(letter, 'no se ha podido entregar', error)
   }

@@ -237,17 +237,17 @@ it('A question stays open when the server refuses the action, and can be answere
   const page = await openList(1280)
   await tab(page).click()
   const address = await page.locator('.grid-link').first().getAttribute('href')
-  const isArchived = (archived: boolean) =>
+  const setArchived = (archived: boolean) =>
     server.services.db.clients.update(address!.split('/')[2]!, ({ subscriptionData }) =>
       void Object.assign(subscriptionData, { archived }))
   await button(page, 'Eliminar').first().click()
   const question = page.getByRole('alertdialog', { name: '¿Estás seguro?' })
   await question.waitFor()
 
-  await isArchived(false)
+  await setArchived(false)
   await button(question, 'Si, eliminar').click()
   await page.getByText('Archiva primero a este cliente.').waitFor()
-  await isArchived(true)
+  await setArchived(true)
   await button(question, 'Si, eliminar').click()
   const done = page.getByRole('status', { name: '¡Eliminado!' })
   await done.waitFor()
@@ -278,9 +278,9 @@ it('The list keeps tab, search, page and scroll position, after Back and after a
   // Turning the page scrolls too, and may still move the list after it was scrolled here.
   await expect.poll(() => link.evaluate(async (element) => {
     element.scrollIntoView({ block: 'center', behavior: 'instant' })
-    const put = scrollY
+    const before = scrollY
     for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame)
-    return scrollY - put
+    return scrollY - before
   })).toBe(0)
   const place = async () => ({
     tab: await tab(page).getAttribute('aria-selected'),

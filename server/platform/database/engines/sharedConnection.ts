@@ -4,14 +4,14 @@ import type pg from 'pg'
 /** Sends all queries of one moment in one packet: giving a packet to the system costs more than most queries do. */
 
 /** Milliseconds in which a new connection has to bring its first data. */
-const longestKnocking = 10_000
+const answerTimeout = 10_000
 
 /** Sends everything that is written in one turn of the event loop as one packet. */
 export class GatheringSocket extends Socket {
   constructor() {
     super()
-    const knocking = setTimeout(() => this.destroy(new Error('The connection brings no answer')), longestKnocking)
-    this.once('data', () => clearTimeout(knocking)).once('close', () => clearTimeout(knocking))
+    const timeout = setTimeout(() => this.destroy(new Error('The connection brings no answer')), answerTimeout)
+    this.once('data', () => clearTimeout(timeout)).once('close', () => clearTimeout(timeout))
   }
 
   override uncork(): void {
