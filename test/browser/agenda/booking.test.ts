@@ -90,6 +90,37 @@ it('A client loses a last place, books another session, cancels, books again, lo
   expect(await page.getByRole('radio', { name: '7' }).isChecked()).toBe(true)
 })
 
+it('A client who has given back a place is not told how to cancel it, or that the video is missing', async () => {
+  const stretching = await offer('Estiramientos', 5, 5)
+  await db.liveSessions.update(stretching, (session) => void (session.source = 'session'))
+  await client.call('addNewParticipantLiveSession', stretching, client.id)
+  const page = await open(client, '/')
+  const press = (name: string) => page.getByRole('button', { name }).click()
+  const wayOut = page.getByText('¿No puedes venir?')
+  await press('Estiramientos')
+  await wayOut.waitFor()
+  await page.getByRole('link', { name: 'Reserva de sesiones' }).click()
+  await press('Estiramientos')
+  await press('Cancelar reserva')
+  await press('Si, cancelar')
+  await page.waitForURL('**/reserva-sesiones')
+  await press('Volver')
+  await page.getByText('Podrás anotar tu resultado cuando tengas plaza').waitFor()
+  const mistaken = wayOut.or(page.getByText('Video no encontrado'))
+  await expect.poll(() => mistaken.count()).toBe(0)
+
+  // The same if the client has already done the recorded class: the result stays in the agenda.
+  await client.call('addNewParticipantLiveSession', stretching, client.id)
+  const place = await db.calEvents.findOne({ 'payload._id': stretching, 'removed': not(true) })
+  const time = { hours: '', minutes: '45', seconds: '' }
+  await client.call('setResults', place!._id, { target: { calories: '', time }, comments: '' })
+  await client.call('removeParticipantLiveSession', stretching, client.id)
+  await page.goto('/')
+  await press('Estiramientos')
+  await page.getByText('Tu resultado').waitFor()
+  await expect.poll(() => mistaken.count()).toBe(0)
+})
+
 it('A client who books a place offline is told that it is not his yet, and later that he was too late', async () => {
   const spinning = await offer('Spinning', 4, 1)
   const [early, late] = [await newClient('Ana'), await newClient('Eva')]
