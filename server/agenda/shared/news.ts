@@ -88,11 +88,15 @@ function mail(
   })
 }
 
-/** Returns the session's time in words. It is in the client's time zone if that is known and the session is online. */
+/**
+ * Returns the session's time in words, as the client's app shows it. If it was planned in another time zone, names the
+ * client's, and in person also gives the other time: one of the two was travelling, and only the client knows who.
+ */
 function hourFor(zone: string | undefined, { sessionType, timeZone, date }: LiveSession): string {
   const there = inWords(timeZone, date)
-  const isSame = !zone || sessionType === 'face2face' || inWords(zone, date) === there
-  return isSame ? there : inWords(zone, date, 'shortGeneric')
+  if (!zone || inWords(zone, date) === there) return there
+  const here = inWords(zone, date, 'shortGeneric')
+  return sessionType === 'online' ? here : `${here} (${inWords(timeZone, date, 'shortGeneric')})`
 }
 
 async function readersOf(context: MemberContext, clientIds: string[]) {

@@ -114,18 +114,24 @@ it('An edit saves only the changes, keeps later bookings, and mails each client 
   ].sort())
 })
 
-it('An invitation shows the time where the client is, or for a meeting in person that of the place', async () => {
-  const [near, far] = [await newClient('Luz'), await newClient('Paz')]
+it('An invitation shows the time of the client\'s app, and in person also that of where it was planned', async () => {
+  const [unknown, near, far] = [await newClient('Luz'), await newClient('Sol'), await newClient('Paz')]
+  // A zone of another name, in which it is the same time as where the session is planned.
+  await near.call('registerActivityInApp', near.accountId, 'phone', '1_7', 'Africa/Abidjan')
   await far.call('registerActivityInApp', far.accountId, 'phone', '1_7', 'America/Mexico_City')
   const when = { day: '2099-06-15T00:00:00.000Z', date: '2099-06-15T16:30:00.000Z' }
-  const hours = { online: ['16:30', '10:30 hora de Ciudad de México'], face2face: ['16:30', '16:30'] }
+  const own = '10:30 hora de Ciudad de México'
+  const hours = {
+    online: ['16:30', '16:30', own],
+    face2face: ['16:30', '16:30', `${own} (lunes, 15 de junio, 16:30 GMT+0)`],
+  }
   for (const [sessionType, expected] of Object.entries(hours) as [keyof typeof hours, string[]][]) {
     await forgetMails()
-    await create({ ...when, sessionType, participants: [near.id, far.id] })
-    await expect.poll(() => mails.mock.calls.length).toBe(2)
+    await create({ ...when, sessionType, participants: [unknown.id, near.id, far.id] })
+    await expect.poll(() => mails.mock.calls.length).toBe(3)
     const hourFor = ({ email }: Member) =>
       /junio, (.*)/.exec(mails.mock.calls.find(([{ to }]) => to === email)?.[0].text ?? '')?.[1]
-    expect([near, far].map(hourFor)).toEqual(expected)
+    expect([unknown, near, far].map(hourFor)).toEqual(expected)
   }
 })
 
