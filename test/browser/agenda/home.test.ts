@@ -1,6 +1,7 @@
+import dayjs from 'dayjs'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer, testMember, unique } from '../../server/support'
-import { comeBackAt, press, seeSuccess, withFailingLine } from '../gestures'
+import { button, comeBackAt, follow, press, seeSuccess, withFailingLine } from '../gestures'
 import { openAs } from '../support'
 
 type Member = Awaited<ReturnType<typeof testMember>>
@@ -138,7 +139,8 @@ it('On a page that stays open past midnight, the tasks of tomorrow become those 
 it('A page that is open on a journey shows dates in the new time zone, and reports it to the server', async () => {
   const trainer = await testMember(server, 'professional', 'Vera')
   const end = '2026-03-09T12:00:00.000Z'
-  await newClient(trainer, 'Elena', 90, { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: end })
+  const plan = { canceled_at: '2026-01-02T00:00:00.000Z', current_period_end: end }
+  const clientId = await newClient(trainer, 'Elena', 90, plan)
   // The time zone of a browser context cannot be changed, but that of a page in a context without one can.
   const home = (await open(trainer, '/home-profesional')).context()
   const device = await home.browser()!.newContext({ storageState: await home.storageState() })
@@ -155,6 +157,40 @@ it('A page that is open on a journey shows dates in the new time zone, and repor
   await page.getByText('10 Marzo').waitFor()
   const account = () => server.services.db.accounts.get(trainer.accountId)
   await expect.poll(account, inTime).toMatchObject({ lastActivity: { timeZone: 'Pacific/Kiritimati' } })
+
+  // In a client's calendar, a task on the first visible day stays there, also when the month is turned.
+  const month = dayjs().startOf('month')
+  const monday = month.subtract((month.day() + 6) % 7, 'day')
+  await server.services.db.calEvents.insert({
+    clientId, type: 'bodyStats', title: 'Medidas', date: monday.toISOString(), completed: false, removed: false,
+    createdAt: end,
+  })
+  await arriveIn('Europe/Madrid')
+  await page.goto(`${server.address}/clientes/${clientId}/planificacion`)
+  const cell = (day: dayjs.Dayjs) => page.locator(`[data-date="${day.format('YYYY-MM-DD')}"]`)
+  const onItsDay = cell(monday).getByText('Medidas')
+  await onItsDay.waitFor()
+  await arriveIn('Atlantic/Canary')
+  for (const turn of ['Mes siguiente', 'Mes anterior']) await press(page, turn)
+  await onItsDay.waitFor()
+  await arriveIn('Europe/Madrid')
+  await page.getByText('Medidas').waitFor()
+
+  // It also opens again at the month to which it was turned.
+  await press(page, 'Mes siguiente')
+  await arriveIn('Atlantic/Canary')
+  await follow(page, 'Clientes')
+  await page.waitForURL('**/clientes')
+  await page.goBack()
+  await cell(month.add(1, 'month').date(15)).waitFor()
+
+  // Selected days would be others in Madrid, and those would be deleted.
+  await press(page, 'Mes anterior')
+  await cell(month.date(15)).dragTo(cell(month.date(17)))
+  const deletes = () => button(page, 'Borrar dias').isEnabled()
+  await expect.poll(deletes, inTime).toBe(true)
+  await arriveIn('Europe/Madrid')
+  await expect.poll(deletes, inTime).toBe(false)
   trainer.close()
 })
 

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { timeZone } from '@/client/platform/timeZone'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
 
@@ -25,6 +26,8 @@ export const noonOf = (date: Instant): Instant => dayjs(date).add(12, 'hour').to
 
 /** Returns the device's midnight of an event's day. Without the date library, which is too slow for years of events. */
 export function plannedDay(date: Instant): Date {
+  // Read so that calendars are computed again when the device comes to another time zone.
+  void timeZone.value
   const noon = new Date(Date.parse(date) + 12 * 3_600_000)
   return new Date(noon.getFullYear(), noon.getMonth(), noon.getDate())
 }
