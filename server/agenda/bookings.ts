@@ -83,6 +83,8 @@ async function offered({ caller, follow }: PublicationContext<'client'>): Promis
 export const bookingPublications = {
   /** Sessions to book and booked ones, the nearest first. */
   publicFutureLiveSessionsForClient: publication('client', [], async (context) => {
+    // At their trainer's midnight, the sessions of another day can be booked.
+    context.againNextHour()
     const sessions = await offered(context)
     const nearest = { order: 'date', limit: longestOffer } as const
     return sessions ? [query('liveSessions', sessions, fieldsToBook(context.caller), nearest)] : []

@@ -58,6 +58,8 @@ export interface PublicationContext<W extends Who = 'anyone'> extends Services {
    * name only the fields that matter.
    */
   follow<T>(query: Query<T>): Promise<T[]>
+  /** Evaluates the publication again after the next full hour. For what changes at midnight, in most time zones. */
+  againNextHour(): void
 }
 
 export type Output<A extends readonly z.ZodType[]> = { [I in keyof A]: z.output<A[I]> }

@@ -13,6 +13,6 @@ export async function givenToVisitors(services: Services, { queries }: Publicati
       live.close()
     }
   }
-  const given = await queries({ ...services, caller: visitor, follow: read }, ...(args as never[]))
+  const given = await queries({ ...services, caller: visitor, follow: read, againNextHour() {} }, ...(args as never[]))
   return Promise.all(given.map(async (query) => [query.collection, await read(query)]))
 }

@@ -26,7 +26,7 @@ interface Subscriber {
   isAdmitted(): boolean
   /** Returns a refusal if the person has sent something harmful before (`limits/conduct.ts`). */
   refusal(): Refused | undefined
-  context(): Omit<PublicationContext, 'follow'>
+  context(): Omit<PublicationContext, 'follow' | 'againNextHour'>
 }
 
 /** Bytes of memory for knowing which version of a document the page has. */
@@ -37,6 +37,7 @@ const mostReadAtOnce = 1024 * 1024
 const mostInMessage = 16 * 1024 * 1024
 const retryAfter = 3000
 const longestRetry = 300_000
+const hour = 3_600_000
 
 /** A page's subscription to a publication. */
 export class Subscription {
@@ -53,6 +54,7 @@ export class Subscription {
   private weight = 0
   /** Bytes that were read, and not sent yet. */
   private unsent = 0
+  private nextHour?: NodeJS.Timeout
 
   constructor(
     private readonly id: number,
@@ -103,6 +105,7 @@ export class Subscription {
   }
 
   private end(): void {
+    clearTimeout(this.nextHour)
     for (const query of [...this.live, ...this.followed]) query.close()
     this.live = []
     this.followed = []
@@ -197,8 +200,13 @@ export class Subscription {
       }
       return documents
     }
+    const againNextHour = () => {
+      clearTimeout(this.nextHour)
+      // A second late, since a timer may be early.
+      this.nextHour = setTimeout(() => void this.refresh(), hour - Date.now() % hour + 1000).unref()
+    }
     try {
-      return await this.publication.queries({ follow, ...context }, ...(this.args as never[]))
+      return await this.publication.queries({ follow, againNextHour, ...context }, ...(this.args as never[]))
     } catch (error) {
       if (error instanceof Refusal) return []
       throw error

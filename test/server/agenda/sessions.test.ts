@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { sessionParts } from '@/both/agenda/parts'
 import { not } from '@/both/platform/selector'
 import type { LiveSession } from '@/collections/sessions'
@@ -17,7 +17,8 @@ async function forgetMails(): Promise<void> {
 }
 
 const began = Date.now()
-const inHours = (hours: number) => new Date(began + hours * 3_600_000).toISOString()
+const hour = 3_600_000
+const inHours = (hours: number) => new Date(began + hours * hour).toISOString()
 /** Returns the day and the time of a session, as if it was noon now, and the session at 18:00. */
 const on = (days: number) => ({ day: inHours(24 * days - 12), date: inHours(24 * days + 6) })
 
@@ -323,6 +324,21 @@ it('A client sees exactly the sessions that he can book, and the link to join on
 
   await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.archived = true))
   await expect(book(client, open[0]!)).rejects.toMatchObject(refused('ha caducado'))
+})
+
+it('A client\'s open list gets the sessions that can be booked from midnight on', async () => {
+  const trainer = await newOwner('Sol', { bookingPreferences: { bookSince: 'day' } })
+  const client = await newClient('Luz', [], {}, trainer)
+  const midnight = Math.ceil(began / hour) * hour
+  const [day, date] = [24, 42].map((hours) => new Date(midnight + hours * hour).toISOString()) as [string, string]
+  const sessionId = await create({ day, date }, trainer)
+  vi.useFakeTimers({ toFake: ['Date'], now: midnight - 1 })
+  onTestFinished(() => void vi.useRealTimers())
+  await client.subscribe('publicFutureLiveSessionsForClient')
+  const shown = () => client.cache.collection('liveSessions').get(sessionId)
+  expect(shown()).toBeUndefined()
+  vi.setSystemTime(midnight + 1)
+  await expect.poll(shown).toBeDefined()
 })
 
 it('A collaborator can remove his own clients from a session, but not those of a colleague', async () => {
