@@ -7,7 +7,7 @@ import type { Picked } from '../platform/selector'
 const inEveryList = ['type', 'title', 'date', 'completed', 'createdAt'] as const
 
 /** For a client's calendar, as the trainers see it. */
-export const inCalendar = [...inEveryList, 'clientId', 'commented', 'payload.sessionType'] as const
+export const inCalendar = [...inEveryList, 'clientId', 'commented', 'payload.sessionType', 'payload.date'] as const
 
 /** For the client's own agenda. */
 export const inAgenda = [
@@ -25,13 +25,13 @@ type SessionEvent = Extract<CalEvent, { type: 'liveSession' }>
 /** An event as lists send it to the page. `wholeEvent` returns it with all fields, once they have arrived. */
 export type EventRow =
   | Row<Exclude<CalEvent, SessionEvent>>
-  | Row<SessionEvent> & { payload?: SessionCopy | Pick<SessionCopy, 'sessionType'> }
+  | Row<SessionEvent> & { payload?: SessionCopy | Pick<SessionCopy, 'sessionType' | 'date'> }
 
 /** True if all fields of the event have arrived, and the event has this type. */
 export const isWhole = <Type extends CalEvent['type']>(
   event: EventRow | undefined, type?: Type,
 ): event is Extract<CalEvent, { type: Type }> => !!event && 'removed' in event && (!type || event.type === type)
 
-/** Returns the session of an event. A trainer's calendar does not have it, but only the kind of session. */
+/** Returns the session of an event. A trainer's calendar does not have it, but only its kind and start. */
 export const sessionOf = (event: EventRow | undefined): SessionCopy | undefined =>
   event?.type === 'liveSession' && event.payload && '_id' in event.payload ? event.payload : undefined

@@ -190,6 +190,19 @@ test('In a day’s list a trainer moves a session, which keeps its hour, deletes
   await expect.poll(() => page.locator('#sessionTittleInput').inputValue()).toBe('Pilates')
 })
 
+test('A session that a client has booked far in the east is on its day here, and is moved from there', async () => {
+  const client = await newClient('Sara')
+  const sessionId = await owner.call(
+    'createMeeting', 'public', at(15), 'Yoga', '', at(15, 21), 60, 'Europe/Madrid', [], '', 'online', 'live', true, 9,
+  )
+  // In Sydney, it begins on the 16th.
+  await client.call('addNewParticipantLiveSession', sessionId, client.id, at(15, 14))
+  const page = await openNextMonth(client.id, 1280)
+  await cell(page, 15).getByText('Yoga').click()
+  await press(page, 'Editar Fecha')
+  expect(await page.locator('#datetimepickercalEvent').inputValue()).toBe(dayText(15))
+})
+
 test('The late click of a tap does not close the list that the tap has opened', async () => {
   const { id } = await newClient('Pía')
   await plan(id, 15, 'Correr')

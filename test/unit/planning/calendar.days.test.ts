@@ -35,11 +35,11 @@ describe('Weekly repetition', () => {
 })
 
 describe('An event in a client\'s calendar', () => {
-  const event = { _id: 'e1', title: 'Piernas', date: new Date(2021, 2, 5).toISOString() }
+  const at = (hour: number) => new Date(2021, 2, 5, hour).toISOString()
+  const event = { _id: 'e1', title: 'Piernas', date: at(0) }
 
   it.each([-9, -1, 1, 7])('is on its day even if it was dated at a midnight %i hours away', (hours) => {
-    const date = new Date(2021, 2, 5, hours).toISOString()
-    expect(generateEventElement({ ...event, type: 'cardio', date })?.start).toEqual(new Date(2021, 2, 5))
+    expect(generateEventElement({ ...event, type: 'cardio', date: at(hours) })?.start).toEqual(new Date(2021, 2, 5))
   })
 
   it('begins at the local midnight of its day', () => {
@@ -57,6 +57,11 @@ describe('An event in a client\'s calendar', () => {
     [
       { type: 'liveSession', payload: { sessionType: 'face2face' } },
       { order: 'g', icon: 'fas fa-map-marker-alt mx-1 calEventWhite' },
+    ],
+    // Booked far in the east, where this evening's session begins on the next day.
+    [
+      { type: 'liveSession', date: at(14), payload: { date: at(21) } },
+      { start: new Date(2021, 2, 5) },
     ],
     [{ type: 'liveSession', completed: true }, { icon: 'fas fa-video mx-1 gr-color-compliance' }],
     [{ type: 'workout', commented: false }, { report: false }],

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { allDay, type CalEvent } from '@/collections/calEvents'
 import type { Instant } from '@/collections/types'
 import type { DateValue } from '@/imports/startup/client/helpers/template/date-time'
-import { plannedDay } from './days'
+import { dayOfEvent } from './days'
 import { eventTypes } from './eventTypes'
 
 /** An event as the calendars show it. Colours may end in " !important", icons are classes of the icon font. */
@@ -65,7 +65,7 @@ export function generateEventElement(event: ClientEvent): EventObject | undefine
     : [DOT, 'color-future']
   return {
     title: event.title || look.name,
-    start: plannedDay(event.date),
+    start: dayOfEvent(event),
     allDay: true,
     ...event.type === 'workout' && { report: !!event.commented && 'fas fa-comment-dots mr-1 color-black' },
     ...filled(look.color),

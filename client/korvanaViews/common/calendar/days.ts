@@ -24,12 +24,26 @@ export const movedTo = (day: string, date: Instant): Instant =>
 /** Returns an event's noon. Events are dated at their planner's midnight; noon is on that day in all nearby zones. */
 export const noonOf = (date: Instant): Instant => dayjs(date).add(12, 'hour').toISOString()
 
-/** Returns the device's midnight of an event's day. Without the date library, which is too slow for years of events. */
-export function plannedDay(date: Instant): Date {
+/** Returns the device's midnight before a moment. Without the date library, which is too slow for years of events. */
+function midnightOf(moment: number): Date {
   // Read so that calendars are computed again when the device comes to another time zone.
   void timeZone.value
-  const noon = new Date(Date.parse(date) + 12 * 3_600_000)
-  return new Date(noon.getFullYear(), noon.getMonth(), noon.getDate())
+  const date = new Date(moment)
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate())
+}
+
+/** Returns the device's midnight of the day for which a task was planned. */
+export const plannedDay = (date: Instant): Date => midnightOf(Date.parse(date) + 12 * 3_600_000)
+
+/**
+ * Returns the device's midnight of an event's day. A session is on the day on which it begins here: a client who has
+ * booked it in another time zone may have it on the day before or after.
+ */
+export function dayOfEvent({ type, date, payload }: { type: string; date: Instant; payload?: object }): Date {
+  if (type === 'liveSession' && payload && 'date' in payload && typeof payload.date === 'string') {
+    return midnightOf(Date.parse(payload.date))
+  }
+  return plannedDay(date)
 }
 
 export function wholeDay(date: DateValue): DayRange {

@@ -1,5 +1,5 @@
 import type { EventRow } from '@/both/planning/rows'
-import { byId, type DayRange, isWithin, plannedDay, wholeDay } from '@/client/korvanaViews/common/calendar/days'
+import { byId, dayOfEvent, type DayRange, isWithin, wholeDay } from '@/client/korvanaViews/common/calendar/days'
 import { CalEvents } from '@/client/platform/collections'
 import { busy } from '@/client/platform/dialogs/busy'
 import type { DialogId } from '@/client/platform/dialogs/dialogIds'
@@ -14,7 +14,7 @@ import { planningState } from './state'
 /** Returns the client's events, the newest first. The cache may also contain those of the previous client. */
 export const eventsOf = (clientId: string, days?: DayRange): EventRow[] =>
   CalEvents.find((event) => event.clientId === clientId)
-    .filter(({ date }) => !days || isWithin(plannedDay(date).toISOString(), days))
+    .filter((event) => !days || isWithin(dayOfEvent(event).toISOString(), days))
     .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt) || byId(one, other))
 
 /** Loads the dialogs. They are a separate module, because a month can be shown without them. */
