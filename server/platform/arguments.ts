@@ -52,7 +52,11 @@ export const videoUrl = text(2000)
 
 /** A schema for records of type `T`. It has to name all fields, so that a new one is not dropped here. */
 export const shapeOf = <T extends object>() =>
-  <Fields extends { [K in keyof T]-?: z.ZodType<T[K]> }>(fields: Fields) => z.object(fields)
+  // Missing fields are checked by the parameter. If `Fields` itself did not fit, the compiler would know nothing of the
+  // schema, and report every call that uses it.
+  <Fields extends { [K in keyof T]?: z.ZodType<T[K]> }>(
+    fields: Fields & { [K in keyof T]-?: z.ZodType<T[K]> },
+  ) => z.object<Fields>(fields)
 
 /**
  * The fields that a method uses of a record that pages send as a whole. Pages may not send fields that neither `Whole`

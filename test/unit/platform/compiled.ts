@@ -15,6 +15,7 @@ import type { SessionCopy } from '@/collections/sessions'
 import type { ownTrainerFields } from '@/server/account/fields'
 import type { fieldsOnceBooked } from '@/server/agenda/bookings'
 import type { ownWholeFields, SentWithVouchers, wholeClientFields } from '@/server/clients/fields'
+import { count, shapeOf, text } from '@/server/platform/arguments'
 import { query } from '@/server/platform/live/liveQuery'
 
 /**
@@ -56,6 +57,16 @@ export const queries = () => [
   query('clients', { 'subscriptionData.archieved': true }, ['personalData.name']),
   // @ts-expect-error: an unknown field to read
   query('clients', { 'subscriptionData.archived': true }, ['personalData.nome']),
+]
+
+interface Note { title: string; text?: string }
+
+export const shapes = () => [
+  shapeOf<Note>()({ title: text(), text: text().optional() }),
+  // @ts-expect-error: a field without a schema would be dropped silently, even an optional one
+  shapeOf<Note>()({ title: text() }),
+  // @ts-expect-error: a schema for another type
+  shapeOf<Note>()({ title: count, text: text().optional() }),
 ]
 
 type Sent<Whole, Fields extends readonly string[]> = Required<Picked<Whole, Fields[number]>>
