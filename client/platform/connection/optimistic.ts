@@ -1,4 +1,4 @@
-import { callerOf, Refusal, type Trainee, type Trainer } from '@/both/platform/caller'
+import { callerOf, type Trainee, type Trainer } from '@/both/platform/caller'
 import type { MutationContext, ServerOperations } from '@/both/platform/mutation'
 import { marksOf } from '@/both/platform/protocol'
 import type { Store } from '@/both/platform/store'
@@ -125,7 +125,7 @@ function applyAtOnce({ cache, login }: Page, { name, args, seed, at }: Carried) 
   if (!caller) return { handle, end }
   // No error to report: the page may lack documents that the mutation needs, and the server decides.
   mutation({ db, caller, ...marks, server: leftToServer, isOptimistic: true }, ...args).catch((error: unknown) => {
-    if (import.meta.env.DEV && !(error instanceof Refusal)) console.warn(`${name}, on the page alone:`, error)
+    if (import.meta.env.DEV) console.warn(`${name}, on the page alone:`, error)
   })
   return { handle, end }
 }
