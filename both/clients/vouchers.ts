@@ -67,11 +67,14 @@ const takeBack = changePurchases((subscription, voucherId: string, sessionNumber
 })
 
 /** Adds the trainer's name to a session. Collaborators enter only their own sessions, owners those of their team. */
-async function named({ db, caller, newId }: MutationContext, session: SessionForm): Promise<NamedSession> {
+async function named(
+  { db, caller, newId, isOptimistic }: MutationContext, session: SessionForm,
+): Promise<NamedSession> {
   const trainer = await db.professionals.get(session.professionalId)
   const isOwn = trainer?._id === caller.trainerId
   const isOfTeam = caller.role === 'professional' && trainer?.subscriptionData.teamProfessional === caller.teamId
-  if (!trainer || !(isOwn || isOfTeam)) throw new Refusal('Este entrenador no es de tu equipo.')
+  // An owner's page may lack the colleague's record. The name then comes with the answer.
+  if (!isOwn && !isOfTeam && !isOptimistic) throw new Refusal('Este entrenador no es de tu equipo.')
   return { ...session, id: newId(), profName: storedName(trainer) }
 }
 

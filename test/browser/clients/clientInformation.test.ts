@@ -197,6 +197,19 @@ it('A trainer uses up a voucher, credits the session to a colleague, and reactiv
   await page.getByText('Quedan 1 sesiones').waitFor()
 })
 
+it('A session that is credited to a colleague counts at once, before the server has answered', async () => {
+  const id = await newClient('Ana')
+  await owner.call('addSessionVoucherToClient', id, { name: 'Bono', sessions: '3', expirationDate: '' })
+  const page = await openFile(owner, id)
+  const loseLine = await withFailingLine(page)
+  await page.getByRole('tab', { name: 'Plan y productos' }).click()
+  await press(page, 'Canjear sesión')
+  await page.getByLabel('Canjeada por:').selectOption('Diego Gil')
+  loseLine()
+  await press(page, 'Confirmar')
+  await page.getByText('Quedan 2 sesiones').waitFor()
+})
+
 it('A voucher that two trainers reactivate at the same time gets back only one session', async () => {
   const id = await newClient('Ana')
   await owner.call('addSessionVoucherToClient', id, { name: 'Bono', sessions: '3', expirationDate: '' })
