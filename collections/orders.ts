@@ -15,8 +15,8 @@ export interface Order extends Document {
   /** The buyer's login account. `openFor` is the same while the order is open, so that nobody has two open ones. */
   accountId: string
   openFor?: string
-  /** The buyer's name and email, until the order is closed. */
-  payer?: { name: string; email: string }
+  /** The buyer's name, email and credit, which is a negative balance, until the order is closed. */
+  payer?: { name: string; email: string; balance?: number }
   /** Only for a visitor, until the order is closed. Meanwhile the order reserves a client's place. */
   newcomer?: { answers: FirstAnswers; hasMadeAccount: boolean }
   /** True for a client whose plan had ended, or who was archived. The open order reserves a place, too. */

@@ -48,7 +48,7 @@ export function recordFields(kept: PlanFields, subscription: Subscription, plans
     canceled_at: endsWithPeriod || status === 'canceled' ? subscription.canceledAt : undefined,
     canceledBy: subscription.canceledBy,
     isPaused: subscription.isPaused || undefined,
-    credit: subscription.credit || undefined,
+    credit: (subscription.credit ?? kept.credit) || undefined,
     stripeSubscription: subscription.id,
     confirmPlanAt: subscription.confirmAt,
     confirmPlan: confirmPrice && plans.find(({ stripePlan }) => stripePlan === confirmPrice)?.id,

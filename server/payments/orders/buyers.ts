@@ -56,7 +56,8 @@ const client = (context: Context, teamId: string, accountId: string, clientId: s
       const isReturning = (isPlan && !(await holdsPlace(whole, clientId))) || undefined
       if (isReturning) await expectFreePlace(whole, await ownerOf(whole, teamId))
       const customer = subscriptionData.stripeCustomer === gone ? undefined : subscriptionData.stripeCustomer
-      return { accountId, payer: { name: storedName(held), email }, customer, isReturning }
+      const { credit } = subscriptionData
+      return { accountId, payer: { name: storedName(held), email, balance: credit && -credit }, customer, isReturning }
     }
   },
 })

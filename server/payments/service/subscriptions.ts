@@ -34,8 +34,11 @@ export interface Subscription {
   isPaused: boolean
   canceledAt?: Instant
   canceledBy?: ClientSubscription['canceledBy']
-  /** Cents that the service will subtract from the customer's next payments, after a change to a cheaper plan. */
-  credit: number
+  /**
+   * Cents that the service will subtract from the customer's next payments, after a change to a cheaper plan. Missing
+   * if the customer was deleted there.
+   */
+  credit?: number
   /** The newest invoice, and whether it is for a renewal. */
   invoice?: string
   isRenewed: boolean
@@ -97,7 +100,7 @@ export async function subscriptionOf(seller: Seller, id: string): Promise<Subscr
     isPaused: !!found.pause_collection,
     canceledAt: canceled_at ? instantOf(canceled_at) : undefined,
     canceledBy: (['Cliente', 'Entrenador'] as const).find((who) => who === canceledBy),
-    credit: typeof customer === 'object' && !customer.deleted ? Math.max(-customer.balance, 0) : 0,
+    credit: typeof customer === 'object' && !customer.deleted ? Math.max(-customer.balance, 0) : undefined,
     invoice: idOf(invoice),
     isRenewed,
     isAwaitingCharge: isRenewed && (newest.status === 'draft' || newest.status === 'open'),

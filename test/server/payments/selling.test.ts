@@ -4,7 +4,7 @@ import { addInvoice, finalise } from '@/server/demo/payments/standIn/invoices'
 import { followAccounts } from '@/server/payments/nightly'
 import { testMember, testServer, unique } from '../support'
 import { type Member, refused } from '../team'
-import { hideErrors, payingTeam, someNights } from './shop'
+import { hideErrors, openShop, payingTeam, someNights } from './shop'
 import { testStripe } from './stripe'
 
 const stripe = await testStripe()
@@ -52,7 +52,7 @@ describe('A payment account', () => {
     expect((await dataOf(owner)).stripe_user_id).toBe(new URL(url).searchParams.get('account'))
   })
 
-  it('is lost when it disconnects the platform, and a new one starts without its plans and customers', async () => {
+  it('is lost when it disconnects the platform, and a new one starts without its plans, but with credits', async () => {
     const logged = hideErrors()
     const { owner, buy, desk } = await newShop()
     const client = await newClient('Marta', [], {}, owner)
@@ -69,10 +69,14 @@ describe('A payment account', () => {
     tell('account.application.deauthorized', {})
     await deliverEvents()
     await expect(owner.call('stripeRetrieveBalance')).rejects.toMatchObject(refused('no hay una cuenta'))
+    await db.clients.update(client.id, ({ subscriptionData }) => void (subscriptionData.credit = 990))
     await owner.call('startAccountConnection', 'estado', page)
     expect((await dataOf(owner)).products).toMatchObject([{ removed: true }])
     expect(await planOf(client)).toMatchObject({ status: 'canceled' })
     expect(await planOf(client)).not.toHaveProperty('stripeCustomer')
+    const newer = await openShop(stripe, server, owner)
+    await newer.buy(client, 'product')
+    expect(newer.charges()).toEqual([4990 - 990])
     expect(JSON.stringify(logged.mock.calls)).not.toContain(stripe.environment.STRIPE_SECRET_KEY)
   })
 

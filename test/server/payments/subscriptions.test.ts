@@ -319,6 +319,18 @@ describe('A subscription', () => {
     expect([charges(), (await planOf(client)).credit]).toEqual([[4990, 4990], undefined])
   })
 
+  it('leaves its credit even if the customer is deleted at the service', async () => {
+    const { client, subscription, desk, buy, charges } = await subscribed()
+    desk().get('customer', subscription.customer).balance = -990
+    cancel(desk(), subscription)
+    await deliverEvents()
+    const { books } = desk()
+    books.records = books.records.filter(({ object }) => object !== 'customer')
+    await someNights(server, followUntold)
+    await buy(client, 'product')
+    expect(charges()).toEqual([4990, 4990 - 990])
+  })
+
   it('can neither be started nor changed between its renewal and the charge for that', async () => {
     const { client, owner, ids, backdate, endPeriod, dearer, desk, subscription } = await subscribed()
     backdate(31)

@@ -52,8 +52,10 @@ export function discounted(desk: Desk, cents: number, [discount]: string[]): num
   return Math.max(cents - (amount_off ?? Math.round((cents * (percent_off ?? 0)) / 100)), 0)
 }
 
-export const addCustomer = (desk: Desk, { name, email }: { name?: string; email?: string }): Records['customer'] =>
-  desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null, balance: 0 })
+export const addCustomer = (
+  desk: Desk, { name, email, balance = 0 }: { name?: string; email?: string; balance?: number },
+): Records['customer'] =>
+  desk.add({ ...desk.head('customer', 'cus'), name: name ?? null, email: email ?? null, balance })
 
 /** An error about a card. The page shows its message as it is, so what buyers can see is in their language. */
 export const cardFailure = (code: string, message: string) => new Failure(402, { type: 'card_error', code, message })

@@ -89,7 +89,9 @@ export const endpoints: Record<string, Endpoint> = {
   ),
   'GET /v1/setup_intents/:id': reading('setup_intent'),
   'GET /v1/customers/:id': reading('customer'),
-  'POST /v1/customers': endpoint({ name: text, email: text, preferred_locales: z.array(text) }, catalogue.addCustomer),
+  'POST /v1/customers': endpoint(
+    { name: text, email: text, balance: whole.optional(), preferred_locales: z.array(text) }, catalogue.addCustomer,
+  ),
   'POST /v1/customers/:id': endpoint({ email: text.optional(), balance: whole.optional() }, (desk, given, id) =>
     Object.assign(desk.get('customer', id), given)),
   'GET /v1/customers/:id/payment_methods': endpoint(paging, (desk, given, id) => {
