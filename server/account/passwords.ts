@@ -5,21 +5,31 @@ import { ofAll } from '@/server/platform/limits/concurrency'
 import { type Priority, Semaphore } from '@/server/platform/semaphore'
 
 const scrypted = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(scrypt)
-const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
+/**
+ * The cost of a hash: OWASP's minimum with 32 MB of memory, since the smallest server makes two at once. Only `p` can
+ * be raised, because each hash is stored with its own.
+ */
+const cost = { N: 2 ** 15, r: 8, p: 3, maxmem: 64 * 1024 * 1024 }
 const length = 32
 
 const threads = new Semaphore(ofAll.hashes)
 
-function derive(password: string, salt: Buffer, priority?: Priority): Promise<Buffer> {
+function derive(password: string, salt: Buffer, p: number, priority?: Priority): Promise<Buffer> {
   expectNoTransaction('hash')
-  return threads.run(() => scrypted(password.normalize('NFKC'), salt, length, cost), priority)
+  const typed = password.normalize('NFKC')
+  return threads.run(async () => {
+    const key = await scrypted(typed, salt, length, { ...cost, p })
+    // Older hashes take nearly as long as new ones, so that a single try does not tell who has an account.
+    if (p < cost.p) await scrypted(typed, salt, length, { ...cost, p: cost.p - p })
+    return key
+  }, priority)
 }
 
-/** Returns the stored form of a password: a salt, and the hash that scrypt makes with it. */
+/** Returns the stored form of a password: a salt, the hash that scrypt makes with it, and its `p`. */
 export async function hashPassword(password: string, priority?: Priority): Promise<string> {
   const salt = randomBytes(16)
-  const key = await derive(password, salt, priority)
-  return `${salt.toString('base64')}.${key.toString('base64')}`
+  const key = await derive(password, salt, cost.p, priority)
+  return `${salt.toString('base64')}.${key.toString('base64')}.${cost.p}`
 }
 
 /** Returns a stored value that no password matches. Only a mailed link for a new password then opens the account. */
@@ -31,7 +41,8 @@ const nobody = hashPassword(randomBytes(16).toString('hex'))
 export async function isPasswordOf(
   stored: string | undefined, password: string, priority?: Priority,
 ): Promise<boolean> {
-  const [salt = '', key = ''] = (stored ?? (await nobody)).split('.')
-  const given = await derive(password, Buffer.from(salt, 'base64'), priority)
+  // Earlier versions stored no `p`, which was 1.
+  const [salt = '', key = '', p = 1] = (stored ?? (await nobody)).split('.')
+  const given = await derive(password, Buffer.from(salt, 'base64'), Number(p), priority)
   return timingSafeEqual(given, Buffer.from(key, 'base64')) && stored !== undefined
 }
