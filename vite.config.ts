@@ -22,6 +22,8 @@ export default defineConfig({
     outDir: 'build/page',
     emptyOutDir: true,
     chunkSizeWarningLimit: 400,
+    // Read by `server/platform/screenLinks.ts`.
+    manifest: true,
     license: { fileName: 'licenses.txt' },
     rolldownOptions: {
       checks: { pluginTimings: false },

@@ -8,6 +8,7 @@ import { hostsOf, isSecretLink, servicesOn } from '@/both/thirdParties'
 import { paths } from '@/imports/startup/client/routes'
 import { html } from './markup'
 import { report } from './report'
+import { patternOf, screenLinks } from './screenLinks'
 import type { Services } from './services'
 import { publicPart, type Settings } from './settings'
 
@@ -55,6 +56,7 @@ export function servePage(
    * may have sent the page that needs them.
    */
   const newerFiles = sirv(folder, { ...options, dev: true })
+  const linksAt = screenLinks(folder)
   const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
     '</head>',
     () => `${dataAs('platform-settings', publicPart(settings))}</head>`,
@@ -62,7 +64,7 @@ export function servePage(
 
   /** Returns the page with the preview for this path, or `undefined` if the path does not exist. */
   async function withPreviewOf(path: string): Promise<string | undefined> {
-    if (!screens.test(path)) return undefined
+    if (!screens.some((screen) => screen.test(path))) return undefined
     const found = await Promise.all(previews.map((preview) => preview(services, path)))
     const preview = found.find((one) => one)
     if (!preview) return page
@@ -77,7 +79,7 @@ export function servePage(
       report('Vista previa', error)
       return page
     })
-    const whole = found ?? page
+    const whole = (found ?? page).replace('</head>', () => `${linksAt(path)}</head>`)
     const shown = hasOpening(path, headers.cookie) ? whole.replace('class="opening" hidden', 'class="opening"') : whole
     response.writeHead(found ? 200 : 404, {
       ...pageHeaders(path, settings),
@@ -113,13 +115,8 @@ export function servePage(
   }
 }
 
-/** Matches the addresses of the page's router, which accepts capitals and a slash at the end too. */
-const screens = new RegExp(`^(${
-  Object.values(paths)
-    .filter((path) => !path.includes('*'))
-    .map((path) => path.replace(/\/$/, '').replace(/:\w+/g, '[^/]+'))
-    .join('|')
-})/?$`, 'i')
+/** The patterns of all routes. */
+const screens = Object.values(paths).filter((path) => !path.includes('*')).map(patternOf)
 
 /**
  * True if the page begins with a skeleton screen: the bars and cards of a main screen, until its files have arrived on

@@ -9,7 +9,7 @@ import {
 /**
  * All screens, by the names that links and push notices use. Each has a path, and what it renders. The group says who
  * may open it: everybody, signed-in people, trainers, or clients. The build reads this table, too
- * (`scripts/deviceFiles.ts`), and so does the server, to know which addresses exist.
+ * (`scripts/deviceFiles.ts`), and so does the server, to know which addresses exist and which files they need.
  */
 export const routeTable = {
   exposed: {
