@@ -149,3 +149,24 @@ it('On a computer a trainer plans repeated sessions and a program, and a refusal
   expect(await page.locator('#cardioTextInput').inputValue()).toBe('5 km')
   expect(await page.locator('#forWeeksSelect').inputValue()).toBe('3')
 })
+
+it('A trainer with many workouts is shown the first ones, and the others as the list scrolls', async () => {
+  const clientId = await absentClient('Eva', [owner])
+  const numbers = Array.from({ length: 60 }, (_, index) => String(index).padStart(2, '0'))
+  for (const number of numbers) await insert('workouts', { ...own, name: `Zancadas ${number}`, exercises })
+  const page = await open(owner, `/clientes/${clientId}/planificacion`)
+
+  await begin(page, '2027-06-01', 'Workout')
+  await page.getByRole('radio', { name: 'Torso' }).waitFor()
+  expect(await page.getByRole('radio', { name: 'Zancadas' }).count()).toBeLessThan(60)
+  const list = page.getByRole('group', { name: 'Workouts' })
+  await expect.poll(async () => {
+    await list.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+    return page.getByRole('radio', { name: 'Zancadas 59' }).count()
+  }).toBe(1)
+
+  // A search shows its first matches, wherever the list was scrolled to.
+  await page.locator('#searchWorkout').fill('zancadas 1')
+  await page.getByRole('radio', { name: 'Zancadas 59' }).waitFor({ state: 'detached' })
+  expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+})
