@@ -93,14 +93,24 @@ it('An exercise that is being edited stays open when a new one pushes it out of 
   expect(await stored('Salto 34')).toMatchObject({ description: 'Cae suave' })
 })
 
-it('On a phone the filters are behind a button, and Tab leads from the tags to what follows them', async () => {
+it('On a phone the filters are behind a button, offer every tag, and Tab leads to what follows them', async () => {
+  const phases = Array.from({ length: 90 }, (_, index) => `Fase ${index + 10}`)
+  await db.professionals.update(owner.id, (trainer) => void (trainer.exerciseTags = phases))
   const page = await open(owner, '/libreria/ejercicios', { width: 390 })
   const tags = page.getByRole('combobox', { name: 'Filtrar por etiquetas' })
   await page.locator('.exercisesCard').first().waitFor()
   expect(await tags.isVisible()).toBe(false)
   await page.getByRole('button', { name: 'Filtros' }).click()
   await tags.focus()
-  await page.getByRole('option').first().waitFor()
+  const list = page.getByRole('listbox')
+  await expect.poll(async () => {
+    await list.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+    return page.getByRole('option', { name: 'Fase 99' }).count()
+  }).toBe(1)
+  // The best matches come first, wherever the list was scrolled to.
+  await tags.fill('fase 1')
+  await page.getByRole('option', { name: 'Fase 99' }).waitFor({ state: 'detached' })
+  expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
   await page.keyboard.press('Tab')
   await expect.poll(() => page.locator(':focus').getAttribute('type')).toBe('radio')
 })
