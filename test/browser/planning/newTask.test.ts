@@ -170,3 +170,17 @@ it('A trainer with many workouts is shown the first ones, and the others as the 
   await page.getByRole('radio', { name: 'Zancadas 59' }).waitFor({ state: 'detached' })
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
 })
+
+it('On a phone with large letters, the list of workouts shows at least the whole first name', async () => {
+  const clientId = await absentClient('Sol', [owner])
+  const long = 'Acondicionamiento cardiovascular, fortalecimiento y movilidad'
+  for (const name of [`${long} 1`, `${long} 2`]) await insert('workouts', { ...own, name, exercises })
+  const page = await open(owner, `/clientes/${clientId}/planificacion`, { own: 'large letters' })
+
+  await begin(page, '2027-06-01', 'Workout')
+  const first = page.getByRole('radio', { name: `${long} 1` })
+  await first.waitFor()
+  const hidden = () => page.getByRole('group', { name: 'Workouts' }).evaluate((list) =>
+    Math.max(0, list.querySelector('li')!.clientHeight - list.clientHeight))
+  await expect.poll(hidden).toBe(0)
+})
