@@ -6,7 +6,7 @@ import { seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { server, db, owner, insert, open } = await browserTeam()
+const { server, db, owner, newOwner, insert, open } = await browserTeam()
 await completeCatalogue(server.services)
 
 const buffer = readFileSync('server/demo/pictures/marta.jpg')
@@ -113,4 +113,26 @@ it('On a phone the filters are behind a button, offer every tag, and Tab leads t
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
   await page.keyboard.press('Tab')
   await expect.poll(() => page.locator(':focus').getAttribute('type')).toBe('radio')
+})
+
+it('After a tag from far down the list, the next one that is typed or reached by arrows is in sight', async () => {
+  const exerciseTags = Array.from({ length: 30 }, (_, index) => `Fase ${index + 10}`)
+  const page = await open(await newOwner('Pilar', { exerciseTags }), '/libreria/ejercicios', { width: 390 })
+  await page.getByRole('button', { name: 'Filtros' }).click()
+  const tags = page.getByRole('combobox', { name: 'Filtrar por etiquetas' })
+  const firstIsInSight = () => page.getByRole('option', { name: 'Fase 10' }).evaluate((option) => {
+    const [row, box] = [option, option.parentElement!].map((each) => each.getBoundingClientRect())
+    return row!.height > 0 && row!.top >= box!.top
+  })
+
+  for (const [chosen, next] of [
+    ['Fase 39', () => page.keyboard.press('ArrowDown')],
+    ['Fase 38', () => tags.fill('fase')],
+  ] as const) {
+    await tags.click()
+    await page.getByRole('option', { name: chosen }).click()
+    await page.getByRole('listbox').waitFor({ state: 'hidden' })
+    await next()
+    await expect.poll(firstIsInSight).toBe(true)
+  }
 })
