@@ -117,6 +117,19 @@ it.each([
   expect(await beyond()).toBe(0)
 })
 
+it.each([
+  [1280, 32],
+  [800, 12],
+])('A window of %i px has room for what clients have done, with letters of %i px', async (width, standard) => {
+  const page = await open(owner, '/home-profesional', { width })
+  const inspector = await page.context().newCDPSession(page)
+  await inspector.send('Page.setFontSizes', { fontSizes: { standard } })
+  const list = page.getByRole('group', { name: 'Actividades recientes' })
+  await list.getByRole('listitem').waitFor({ state: 'attached' })
+  await expect.poll(() => list.evaluate((box) => box.clientWidth)).toBeGreaterThan(12 * standard)
+  expect(await list.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
+})
+
 it('A long list on the home page ends within a row, which fades until the last one is visible', async () => {
   const slow = { subscriptionData: { compliance: { day: 0, week: 10, month: 10 } } }
   for (let count = 0; count < 16; count++) await absentClient(`Ana${count}`, [collaborator], slow)
