@@ -135,4 +135,11 @@ it('After a tag from far down the list, the next one that is typed or reached by
     await next()
     await expect.poll(firstIsInSight).toBe(true)
   }
+
+  // Escape closes the list. Enter then takes nothing from it.
+  await tags.fill('')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Enter')
+  expect(await page.getByRole('button', { name: /^Quitar/ }).count()).toBe(2)
 })
