@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { access, chmod, mkdir, stat } from 'node:fs/promises'
+import { access, chmod, mkdir, open, stat } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
@@ -13,6 +13,16 @@ export async function makePrivate(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
   // Fails if the folder belongs to another user, who then has to do this.
   await chmod(folder, 0o700).catch((error: unknown) => report('DATA_DIR', error))
+}
+
+/** Waits until a file is on the disk. Until then, a power cut would destroy it. Folders need the flag `r`. */
+export async function syncFile(path: string, flag = 'r+'): Promise<void> {
+  const file = await open(path, flag)
+  try {
+    await file.sync()
+  } finally {
+    await file.close()
+  }
 }
 
 /** Switches from root to the folder's owner. Files that root writes there could not be read by Korvana later. */

@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as tick } from 'node:timers/promises'
@@ -83,6 +84,28 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
     })
     await expect(open('first')).rejects.toThrow('Killed')
     expect(await (await open('first')).query('SELECT 1 AS one')).toEqual([{ one: 1 }])
+  })
+
+  // Only root may mount a disk, and only if the machine has loop devices.
+  const canMount = process.getuid?.() === 0 && existsSync('/dev/loop-control')
+
+  function mount(disk: string): string {
+    const name = `${disk} mounted`
+    mkdirSync(join(root, name))
+    execFileSync('mount', ['-o', 'loop', disk, name], { cwd: root })
+    onTestFinished(() => void execFileSync('umount', ['--lazy', name], { cwd: root }))
+    return name
+  }
+
+  it.skipIf(!canMount)('loses nothing that it has confirmed in a power cut', async () => {
+    execFileSync('sh', ['-c', 'truncate --size 300M disk && mkfs.ext4 -q disk'], { cwd: root })
+    const database = await open(`${mount('disk')}/database`)
+    await database.run('CREATE TABLE records (n int)')
+    for (let n = 0; n < 100; n++) await database.query('INSERT INTO records VALUES ($1)', [n])
+    // The copy lacks what the system has only in memory. It is repeated if something was written meanwhile.
+    execFileSync('sh', ['-c', 'until cp disk copy && cmp -s disk copy; do :; done'], { cwd: root, timeout: 60_000 })
+    const after = await open(`${mount('copy')}/database`)
+    expect(await after.query('SELECT count(*)::int AS count FROM records')).toEqual([{ count: 100 }])
   })
 
   it.each(['PG_VERSION', 'base'])('is never replaced by an empty one if it is damaged: without %s', async (part) => {

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { syncFile } from '../../dataFolder'
 import { Turns } from '../../limits/turns'
 import { atWork, requesterOf, resumeAfter, type Work } from '../../limits/work'
 import { blame, SettingsError } from '../../settings'
@@ -8,6 +9,9 @@ import { DatabaseThread } from './thread'
 import { Upkeep } from './upkeep'
 
 const settings = [
+  // PGlite switches it off, and ignores the usual method.
+  'fsync=on',
+  'wal_sync_method=fsync',
   // The default of 128 MB is more than the rest of the server needs, and the system caches these pages anyway.
   'shared_buffers=32MB',
   'min_wal_size=32MB',
@@ -50,7 +54,12 @@ async function openFolder(thread: DatabaseThread, folder: string, dump?: Blob): 
     rmSync(unfinished, { recursive: true, force: true })
     await thread.open({ dataDir: unfinished, loadDataDir: dump, startParams })
     await thread.close()
+    for (const entry of readdirSync(unfinished, { recursive: true, withFileTypes: true })) {
+      if (entry.isFile()) await syncFile(join(entry.parentPath, entry.name))
+    }
     renameSync(unfinished, folder)
+    // After a power cut, btrfs would bring back the former name. Windows cannot sync folders.
+    await syncFile(dirname(folder), 'r').catch(() => {})
   }
   try {
     // If a backup was restored only in part, PGlite would create a new database over it.

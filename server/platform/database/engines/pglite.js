@@ -2,10 +2,11 @@
 // raw bytes: parsing them here and copying the rows would cost several times as much. Node.js runs this file as it is,
 // also from the sources.
 import { on } from 'node:events'
-import { existsSync, readlinkSync } from 'node:fs'
+import { existsSync, fsyncSync, readlinkSync } from 'node:fs'
 import { basename } from 'node:path'
 import { parentPort, workerData as signs } from 'node:worker_threads'
 import { PGlite, protocol } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
 
 const { serialize } = protocol
 const errorCode = 'E'.charCodeAt(0)
@@ -14,9 +15,31 @@ const prepared = new Set()
 let database
 let hasEnded = false
 
+/** A folder where each commit is on the disk before it is answered. With PGlite's own, a power cut destroys it. */
+class SyncedFolder extends NodeFS {
+  async init(...given) {
+    const { emscriptenOpts } = await super.init(...given)
+    emscriptenOpts.preRun.push(({ FS, NODEFS }) => {
+      NODEFS.stream_ops.fsync = ({ nfd, node }) => {
+        // Windows refuses to sync folders, and the database would not open.
+        if (process.platform !== 'win32' || FS.isFile(node.mode)) NODEFS.tryFSOperation(() => fsyncSync(nfd))
+        return 0
+      }
+      // PGlite takes errors that it does not know for success, such as those of a network disk. 29 is its `EIO`.
+      const { convertNodeCode } = NODEFS
+      NODEFS.convertNodeCode = (error) => convertNodeCode(error) ?? 29
+    })
+    return { emscriptenOpts }
+  }
+}
+
 const requests = {
-  open: ({ startParams, ...options }) => told(async () => {
-    database = await PGlite.create({ ...options, startParams: [...PGlite.defaultStartParams, ...startParams] })
+  open: ({ startParams, dataDir, ...options }) => told(async () => {
+    database = await PGlite.create({
+      ...options,
+      fs: dataDir && new SyncedFolder(dataDir),
+      startParams: [...PGlite.defaultStartParams, ...startParams],
+    })
   }),
   close: () => told(() => database.close()),
   run: (script) => send(serialize.query(script)),
