@@ -7,6 +7,7 @@ import { Upload } from '@tus/server'
 import { oneOf } from '@/both/platform/selector'
 import type { FileCollectionName, StoredFile } from '@/collections/files'
 import type { ServerStore, ServerStored } from '../database/store'
+import { syncFile } from '../dataFolder'
 import { resumeAfter } from '../limits/work'
 import type { Services } from '../services'
 import type { Settings } from '../settings'
@@ -23,8 +24,16 @@ export async function openFileFolder({ DATA_DIR }: Settings, db: ServerStore): P
 
 /** Resumes the request's work after reading and writing, since bytes may take minutes to arrive (`limits/work.ts`). */
 class Folder extends FileStore {
+  /**
+   * Syncs each chunk, since the device deletes its copy after the last one. A single sync of a large file would hold up
+   * the database.
+   */
   override write(...given: Parameters<FileStore['write']>): Promise<number> {
-    return resumeAfter(() => super.write(...given))
+    return resumeAfter(async () => {
+      const end = await super.write(...given)
+      await syncFile(join(this.directory, given[1]))
+      return end
+    })
   }
 
   override getUpload(id: string): Promise<Upload> {
@@ -49,7 +58,7 @@ const smallCopy = (id: string) => `${id}.small`
 
 export async function keepSmall(services: Pick<Services, 'files'>, id: string, small?: Buffer): Promise<void> {
   const path = pathOf(services, smallCopy(id))
-  await (small ? writeFile(path, small) : rm(path, { force: true }))
+  await (small ? writeFile(path, small, { flush: true }) : rm(path, { force: true }))
 }
 
 export function smallPathOf(services: Pick<Services, 'files'>, id: string): string | undefined {
@@ -75,7 +84,7 @@ export async function cleanPicture(services: Pick<Services, 'files'>, id: string
   if (cleaned.equals(given)) return
   const draft = `${path}${draftMark}${randomUUID()}`
   try {
-    await writeFile(draft, cleaned)
+    await writeFile(draft, cleaned, { flush: true })
     await rename(draft, path)
   } finally {
     await rm(draft, { force: true })
@@ -103,7 +112,7 @@ export async function cleanPathOf(
  * must stay then, since no rollback would restore them.
  */
 export const reserve = (services: Pick<Services, 'files'>, id: string) =>
-  writeFile(pathOf(services, id), '', { flag: 'a' })
+  writeFile(pathOf(services, id), '', { flag: 'a', flush: true })
 
 /** Deletes files, finished or not, with their records. The bytes go after the commit: no rollback restores them. */
 export const removeFiles = (services: Services, collection: FileCollectionName, ids: string[]): Promise<void> =>

@@ -117,7 +117,7 @@ export const fileMethods = {
     const photoId = await expectFile(context, { kind: 'visitor' }, 'Images', photo, guestPhotoId(guestId))
     // Empties the file, or the upload would continue behind the bytes of the last photo. If this call fails, that photo
     // stays.
-    context.afterCommit(() => writeFile(pathOf(context, photoId), ''))
+    context.afterCommit(() => writeFile(pathOf(context, photoId), '', { flush: true }))
     return withSmall(context, photoId, small)
   }),
 
