@@ -198,9 +198,12 @@ export class ServerConnection {
     else this.connect()
   }
 
-  /** Checks the connection when the device reports that it is offline: the server has a second to answer. */
+  /**
+   * Checks the connection when the device reports that it is offline: the server has a second to answer. Messages that
+   * had already reached the device come first, and are no answer.
+   */
   doubt(): void {
-    if (this.online) this.ping(1000)
+    setTimeout(() => this.online && this.ping(1000), 100)
   }
 
   /**

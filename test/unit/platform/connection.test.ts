@@ -125,6 +125,19 @@ it('A phone that wakes up replaces a dead connection within seconds', () => {
   connection.stop()
 })
 
+it('A device that goes offline says so within seconds, even if messages were still on their way', () => {
+  vi.useFakeTimers()
+  const { heard, open } = silentSocket()
+  const statusChanged = vi.fn<(online: boolean) => void>()
+  const connection = connect({ open, statusChanged })
+  heard.open!({ data: '' })
+  connection.doubt()
+  heard.message!({ data: '[["pong"]]' })
+  vi.advanceTimersByTime(2000)
+  expect(statusChanged).toHaveBeenLastCalledWith(false)
+  connection.stop()
+})
+
 it('A connection is kept while chunks arrive, and their documents are shown as soon as they are complete', () => {
   vi.useFakeTimers()
   const { heard, open } = silentSocket()
