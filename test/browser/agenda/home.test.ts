@@ -114,6 +114,23 @@ it('The home page lists what clients have just done, the newest first', async ()
   trainer.close()
 })
 
+it('On a desktop, the home page shows both sessions of a day that is weeks away', async () => {
+  const trainer = await testMember(server, 'professional', 'Alba')
+  const day = dayjs().add(1, 'month').date(15)
+  for (const hour of [9, 10]) {
+    const date = day.hour(hour).minute(0).toISOString()
+    await server.services.db.calEventsProf.insert({
+      title: 'Entrenamiento personal', details: '', date, duration: 60, visibilityPublic: true, owner: trainer.id,
+      team: trainer.id, removed: false, createtAt: date, updatedAt: date,
+    })
+  }
+  const page = await open(trainer, '/home-profesional', 1280)
+  await press(page, 'Mes siguiente')
+  const cell = page.locator(`[data-date="${day.format('YYYY-MM-DD')}"]`)
+  for (const hour of ['09:00', '10:00']) await cell.getByText(hour).waitFor()
+  trainer.close()
+})
+
 it('On a page that stays open past midnight, the tasks of tomorrow become those of today', async () => {
   const { db } = server.services
   const [noon, past] = [[0, 12], [1, 0]].map(([days = 0, hour]) => {
