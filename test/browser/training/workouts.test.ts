@@ -166,11 +166,15 @@ it('On a slow connection all exercises that are entered by name are added, in th
 })
 
 it("A collaborator copies his manager's workout on a phone, changes the copy and removes it", async () => {
-  await insert('workouts', { ...authored(owner), name: 'Espalda', exercises: [simple('Jalón')] })
+  await insert('workouts', { ...authored(owner), name: 'EMOM', exercises: [simple('Jalón')] })
   const page = await open(collaborator, '/libreria/workouts')
-  await button(page, 'Acciones: Espalda').click()
+  await button(page, 'Acciones: EMOM').click()
   expect(await page.getByRole('menuitem').allInnerTexts()).toEqual(['Ver', 'Duplicar', 'Imprimir'])
-  await page.getByRole('menuitem', { name: 'Duplicar' }).click()
+  await page.getByRole('menuitem', { name: 'Ver' }).click()
+  // As written, not like the titles in capitals that the app itself has.
+  await expect.poll(() => page.locator('#basicworkoutsmodal-title').innerText()).toBe('EMOM')
+  await page.keyboard.press('Escape')
+  await choose(page, 'EMOM', 'Duplicar')
 
   await page.locator('#addExerciseWorkoutBtn').click()
   // The search key of a phone's keyboard does not choose an exercise.
@@ -184,15 +188,15 @@ it("A collaborator copies his manager's workout on a phone, changes the copy and
   expect(await flawsOf(page)).toEqual([])
   await page.locator('#editBtn').click()
   await seeSuccess(page, 'Workout actualizado con éxito')
-  expect(await stored('Espalda - copia')).toMatchObject(
+  expect(await stored('EMOM - copia')).toMatchObject(
     { owner: collaborator.id, exercises: [{ name_provisional: 'Remo' }, simple('Jalón')] },
   )
-  expect((await stored('Espalda'))?.exercises).toHaveLength(1)
+  expect((await stored('EMOM'))?.exercises).toHaveLength(1)
 
-  await choose(page, 'Espalda - copia', 'Eliminar')
+  await choose(page, 'EMOM - copia', 'Eliminar')
   await button(page, 'Si, eliminar').click()
   await seeSuccess(page, 'El workout se ha eliminado correctamente')
-  expect(await page.getByText('Espalda - copia').count()).toBe(0)
+  expect(await page.getByText('EMOM - copia').count()).toBe(0)
 })
 
 it('On a phone a moved row stays visible, and one that is dragged over the buttons goes to the end', async () => {
