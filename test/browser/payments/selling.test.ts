@@ -9,7 +9,7 @@ import { newSignUp, openShop } from '../../server/payments/shop'
 import { testStripe } from '../../server/payments/stripe'
 import { testPage } from '../../server/support'
 import { follow, press, sees, seeSuccess } from '../gestures'
-import { browserTeam } from '../support'
+import { browserTeam, lineFaults } from '../support'
 import { flawsOf } from '../walk/flaws'
 
 const stripe = await testStripe('discreet')
@@ -150,9 +150,15 @@ it('A slow or failing payment service delays only its own figures, and a chat me
     return name === failing ? { when: 'before', how: 'fails' } : undefined
   })
 
-  const page = await open(seller, '/pagos', desk)
+  const page = await open(seller, '/pagos', { ...desk, expected: lineFaults })
   await page.locator('#balance').getByText('El servicio de pagos no responde').waitFor()
-  await page.locator('#inTransit').getByText('está tardando en responder').waitFor()
+  const isSlow = page.locator('#inTransit').getByText('está tardando en responder')
+  await isSlow.waitFor()
+  // Without a connection the page cannot know.
+  await page.context().setOffline(true)
+  await isSlow.waitFor({ state: 'hidden' })
+  await page.context().setOffline(false)
+  await isSlow.waitFor()
   await sees(page, 'Total clientes activos:')
   await page.getByRole('cell', { name: 'Cargo' }).first().waitFor()
 
