@@ -359,4 +359,15 @@ it('A trainer changes a weekly workout from one date on, and what the client has
   expect((await planned()).map(({ title }) => title)).toEqual(['Fuerza', 'Potencia', 'Potencia', 'Fuerza'])
   expect(await db.workouts.find({ name: 'Potencia' })).toMatchObject([{ exercises: [{ name_provisional: 'Remo' }] }])
   expect(await stored('Fuerza')).toBeUndefined()
+
+  // A colleague deletes the task while its workout is being edited. Saved, it is planned anew, and not said to be gone.
+  await page.locator('#calendar').getByText('Potencia').first().click()
+  await page.locator('#editWorkoutCalEvent').click()
+  await page.locator('#nameWorkout').fill('Velocidad')
+  await owner.call('removeEventToClient', edited!._id)
+  await button(page, 'Seguir editando').click()
+  await page.locator('#editBtn').click()
+  await seeSuccess(page, 'Workout acualizado con exito')
+  await page.locator('#viewEventModal').waitFor({ state: 'hidden' })
+  expect((await planned()).filter(({ title }) => title === 'Velocidad')).toHaveLength(1)
 })
