@@ -36,8 +36,11 @@ function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
   }, () => askNow('stripeCancelSubscription', _id, stripeSubscription))
 }
 
-export const reactivate = (client: ClientRow) =>
-  move(client, busyCall('reactivateClient', client._id), 'tus clientes actuales')
+export function reactivate(client: ClientRow): Promise<void> {
+  const isAwaiting = useTrainer().hasTeam.value && !client.subscriptionData.collaboratorId?.length
+  const place = isAwaiting ? 'Pendientes de asignar' : 'tus clientes actuales'
+  return move(client, busyCall('reactivateClient', client._id), place)
+}
 
 export const unassign = (client: ClientRow) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
 
