@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as tick } from 'node:timers/promises'
 import { afterAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { expectAllSql, Planned, rowsOf } from '@/server/platform/database/documents/planned'
 import { openEmbedded } from '@/server/platform/database/engines/embedded'
 import { DatabaseThread } from '@/server/platform/database/engines/thread'
 import { readTogether } from '@/server/platform/database/engines/together'
@@ -22,6 +23,12 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
     const database = await openFor(name)
     onTestFinished(() => database.close())
     return database
+  }
+
+  function record(n: number): Planned {
+    const planned = new Planned()
+    planned.add({ sql: `INSERT INTO records SELECT n FROM ${rowsOf('n int')} RETURNING 1`, row: JSON.stringify({ n }) })
+    return planned
   }
 
   it('does not grow when a large record is changed again and again', async () => {
@@ -57,6 +64,21 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
     await resume({ name: 'work', requester: new Requester('203.0.113.3') })
     expect(await same()).toMatchObject([{ same: 'same' }])
     expect(answered).toBeLessThan(20)
+    await Promise.all(many)
+  })
+
+  it('lets people write in one turn, even if somebody with many queries waits, too', async () => {
+    const database = await open('written')
+    await database.run(`CREATE TABLE records (n int); ${expectAllSql}`)
+    let answered = 0
+    await resume({ name: 'work', requester: new Requester('203.0.113.4') })
+    const many = Array.from({ length: 20 }, async () => {
+      await database.query('SELECT count(*) FROM generate_series(1, 20000)')
+      answered++
+    })
+    await resume({ name: 'work', requester: new Requester('203.0.113.5') })
+    await database.write(record(1))
+    expect(answered).toBeLessThan(4)
     await Promise.all(many)
   })
 
@@ -100,8 +122,8 @@ describe.skipIf(process.env.TEST_DATABASE_URL)('The embedded database', () => {
   it.skipIf(!canMount)('loses nothing that it has confirmed in a power cut', async () => {
     execFileSync('sh', ['-c', 'truncate --size 300M disk && mkfs.ext4 -q disk'], { cwd: root })
     const database = await open(`${mount('disk')}/database`)
-    await database.run('CREATE TABLE records (n int)')
-    for (let n = 0; n < 100; n++) await database.query('INSERT INTO records VALUES ($1)', [n])
+    await database.run(`CREATE TABLE records (n int); ${expectAllSql}`)
+    await Promise.all(Array.from({ length: 100 }, (_, n) => database.write(record(n))))
     // The copy lacks what the system has only in memory. It is repeated if something was written meanwhile.
     execFileSync('sh', ['-c', 'until cp disk copy && cmp -s disk copy; do :; done'], { cwd: root, timeout: 60_000 })
     const after = await open(`${mount('copy')}/database`)

@@ -14,9 +14,9 @@ interface Write {
   settle(written: Promise<void>): void
 }
 
-const mostTogether = 50
+export const mostTogether = 50
 /** Characters. All writes of a shared commit wait for each other, so longer ones are committed alone. */
-const longestShared = 20_000
+export const longestShared = 20_000
 /** Milliseconds that a shared commit waits for a locked document. */
 const lockTimeout = 20
 

@@ -1,9 +1,10 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { syncFile } from '../../dataFolder'
-import { Turns } from '../../limits/turns'
-import { atWork, requesterOf, resumeAfter, type Work } from '../../limits/work'
+import { queueNumberOf, Turns } from '../../limits/turns'
+import { atWork, Requester, requesterOf, resumeAfter, type Work } from '../../limits/work'
 import { blame, SettingsError } from '../../settings'
+import { longestShared, mostTogether } from './commits'
 import type { Database, Row, Where } from './database'
 import { DatabaseThread } from './thread'
 import { Upkeep } from './upkeep'
@@ -27,8 +28,24 @@ const settings = [
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 
-/** Statements in the thread: one runs, and the next is ready. A newcomer who is first in turn waits only for these. */
+/** Waits until all earlier commits are on the disk. The empty message is the price: no statement does only that. */
+const syncSql = `SELECT pg_logical_emit_message(false, '', '', true)`
+
+/**
+ * The work to which shared syncs are charged. A writer who paid for all would soon be in another queue than the others,
+ * and share no more syncs with them.
+ */
+const disk: Work = { name: 'disco', requester: new Requester('disco') }
+
+/** Turns in the thread: one runs, and the next is ready. A newcomer who is first in turn waits only for these. */
 const mostUnderWay = 2
+
+interface Write {
+  work: Work
+  sql: string
+  values: unknown[]
+  settle(written: Promise<unknown>): void
+}
 
 export async function openEmbedded({ folder, dump }: Pick<Where, 'folder' | 'dump'>): Promise<Database> {
   const thread = new DatabaseThread()
@@ -97,6 +114,30 @@ function embeddedDatabase(thread: DatabaseThread): Database {
   const query = <T extends Row>(sql: string, values?: unknown[]) =>
     resumeAfter((work) => inTurn(work, () => thread.query<T>(work, sql, values)))
   const run = (script: string) => resumeAfter((work) => inTurn(work, () => thread.run(work, script)))
+
+  /** The short writes that wait for their turn, by queue. */
+  const waiting = new Map<number, Write[]>()
+  /**
+   * Group commit: writes that wait in the same queue take one turn, and wait for the disk only once. Nothing runs in
+   * between, so nobody reads what a power cut could still undo.
+   */
+  const writeTogether = (sql: string, values: unknown[]) => resumeAfter((work) => new Promise((settle) => {
+    const requester = requesterOf(work)
+    const queue = queueNumberOf(requester)
+    const write = { work, sql: `${sql}, set_config('synchronous_commit', 'off', true)`, values, settle }
+    const others = waiting.get(queue)
+    if (others && others.length < mostTogether) return void others.push(write)
+    const writes: Write[] = [write]
+    waiting.set(queue, writes)
+    void inTurn({ ...work, requester: requester.forOthers() }, () => {
+      waiting.delete(queue)
+      const written = writes.map((each) => thread.query(each.work, each.sql, each.values))
+      const synced = thread.query(disk, syncSql)
+      writes.forEach((each, place) => each.settle(Promise.all([written[place], synced])))
+      return Promise.allSettled([synced])
+    })
+  }))
+
   const upkeep = new Upkeep({ query, run })
   thread.worked = (time) => upkeep.worked(time)
 
@@ -119,7 +160,7 @@ function embeddedDatabase(thread: DatabaseThread): Database {
     })),
     async write(planned) {
       const { sql, values } = planned.statement(false)
-      await query(sql, values)
+      await (planned.length > longestShared ? query : writeTogether)(sql, values)
     },
     listen: async () => {},
     notify: async () => {},
