@@ -8,6 +8,7 @@ import { alertTimed, confirmWhile } from '@/client/platform/dialogs/alerts'
 import { toastError, toastSuccess } from '@/client/platform/dialogs/toasts'
 import { forgetDraftsAbout } from '@/client/platform/drafts/unsaved'
 import { formatLocalTextMonthYear } from '@/imports/startup/client/helpers/template/date-time'
+import { isAwaiting } from '../shared/clientGroups'
 
 /** A trainer's actions for a client in the list. They move the client to another tab, and a message names it. */
 
@@ -36,11 +37,10 @@ function endRenewal({ _id, subscriptionData }: ClientRow): Promise<boolean> {
   }, () => askNow('stripeCancelSubscription', _id, stripeSubscription))
 }
 
-export function reactivate(client: ClientRow): Promise<void> {
-  const isAwaiting = useTrainer().hasTeam.value && !client.subscriptionData.collaboratorId?.length
-  const place = isAwaiting ? 'Pendientes de asignar' : 'tus clientes actuales'
-  return move(client, busyCall('reactivateClient', client._id), place)
-}
+export const reactivate = (client: ClientRow) => move(
+  client, busyCall('reactivateClient', client._id),
+  isAwaiting(client) ? 'Pendientes de asignar' : 'tus clientes actuales',
+)
 
 export const unassign = (client: ClientRow) => move(client, busyCall('desassign', client._id), 'Pendientes de asignar')
 

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import type { ClientRow } from '@/both/clients/rows'
 import { useTrainer } from '@/client/korvanaViews/common/people/trainerContext'
 import { Clients, Guests } from '@/client/platform/collections'
 
@@ -14,11 +15,11 @@ export const allClients = computed(() =>
 export const currentClients = computed(() =>
   allClients.value.filter(({ subscriptionData }) => !subscriptionData.archived))
 
-/** The clients with a trainer. Without a team there is nobody to assign them to, so all are active. */
-export const activeClients = computed(() =>
-  currentClients.value.filter(({ subscriptionData }) => !hasTeam.value || subscriptionData.collaboratorId?.length))
-export const awaitingClients = computed(() =>
-  currentClients.value.filter(({ subscriptionData }) => hasTeam.value && !subscriptionData.collaboratorId?.length))
+/** True for a client without a trainer. Without a team there is nobody to assign clients to, so none is waiting. */
+export const isAwaiting = ({ subscriptionData }: ClientRow) =>
+  hasTeam.value && !subscriptionData.collaboratorId?.length
+export const activeClients = computed(() => currentClients.value.filter((client) => !isAwaiting(client)))
+export const awaitingClients = computed(() => currentClients.value.filter(isAwaiting))
 export const archivedClients = computed(() =>
   allClients.value.filter(({ subscriptionData }) => subscriptionData.archived))
 
