@@ -211,13 +211,17 @@ test('A change that may have crashed two tabs is not sent by the third, but at t
   await page.getByLabel('Fecha').fill(dayjs().add(1, 'day').format('YYYY-MM-DD'))
   line.blackhole()
   await press(page, 'Guardar')
+  const locksIn = (tab: Page) => tab.evaluate(async () =>
+    Object.values(await navigator.locks.query()).flat().length)
+  // The page has its own lock, and both other tabs wait for it. Otherwise none would notice the crash.
+  await expect.poll(() => locksIn(page)).toBe(3)
+  await expect.poll(() => onDevice(page, 'calls')).toHaveLength(1)
   await crash(page)
   await Promise.race(others.map((other) => other.getByText('1 cambio por enviar').waitFor()))
   const [second, third] = await others[0]!.getByText('por enviar').count() ? others : others.toReversed()
   await crash(second!)
   // The third tab has noticed the end of the second, and waits for no lock any more.
-  const locks = () => third!.evaluate(async () => Object.values(await navigator.locks.query()).flat().length)
-  await expect.poll(locks).toBe(0)
+  await expect.poll(() => locksIn(third!)).toBe(0)
   line.mend()
   await reopen(third!, '/dashboard-cliente')
   await expect.poll(() => db.calEvents.find({ clientId: client.id })).toMatchObject([{ title: 'Remo' }])
