@@ -273,6 +273,12 @@ it('A cancelled session is removed completely, even if a client had logged it to
   expect(await copiesOf(sessionId)).toEqual([])
 })
 
+it('A client can cancel a place until the session begins', async () => {
+  const at = (hours: number) => create({ ...on(0), date: inHours(hours), participants: [ana.id] })
+  await cancel(ana, await at(0.5))
+  await expect(cancel(ana, await at(-0.5))).rejects.toMatchObject(refused('ya ha empezado'))
+})
+
 it('If three clients book the last two places at the same moment, one of them is refused', async () => {
   const sessionId = await create({ limit: '2' })
   const clients = [ana, bea, eva]
