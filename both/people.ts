@@ -27,7 +27,8 @@ const georgian = /\p{Script=Georgian}/u
  */
 export const properName = (name: string): string =>
   name.replace(/\p{L}[\p{L}\p{M}·]*\.?/gu, (word, start: number) => {
-    if (numerals.includes(word) || (word !== word.toUpperCase() && name !== name.toLowerCase())) return word
+    const isMixed = word !== word.toUpperCase() && name !== name.toLowerCase()
+    if (isMixed || numerals.includes(word)) return word
     // Otherwise "İ" becomes an "i" with a combining dot, and is drawn with two.
     const small = word.replaceAll('İ', 'i').toLowerCase()
     const isSmall = georgian.test(word) || (start > 0 && particles.includes(small))

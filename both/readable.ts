@@ -6,7 +6,7 @@ export function readableText(background: string, text: string): string {
   const end = luminance(text) < luminance(background) ? 0 : 255
   const shades = Array.from({ length: 21 }, (_, step) => step ? shifted(text, end, step / 20) : text)
   const readable = shades.find((shade) => contrast(background, shade) >= 4.5)
-  if (readable || canBeTold(background, text)) return readable ?? text
+  if (readable || canBeToldApart(background, text)) return readable ?? text
   return contrast(background, '#ffffff') >= contrast(background, '#171c21') ? '#ffffff' : '#171c21'
 }
 
@@ -17,7 +17,7 @@ export function brandProperties(background: string, text: string) {
   return { '--brand': background, '--brand-text': letters, '--brand-text-light': isLight ? '1' : '0' }
 }
 
-export const canBeTold = (background: string, text: string): boolean => contrast(background, text) >= 3
+export const canBeToldApart = (background: string, text: string): boolean => contrast(background, text) >= 3
 
 /** Returns the contrast of two hex colours, from 1 (the same) to 21 (black on white). */
 export function contrast(one: string, other: string): number {

@@ -106,7 +106,7 @@ export const voucherMutations = {
 
   /** Redeems a session. If `given` is a number, takes back the session with this number and `id`, if it has one. */
   redeemSessionVoucherToClient: async (
-    context: MutationContext, clientId: string, voucherId: string, given: SessionForm | number, _isTold?: boolean,
+    context: MutationContext, clientId: string, voucherId: string, given: SessionForm | number, _tellsClient?: boolean,
     id?: string,
   ) =>
     typeof given === 'number'

@@ -1,2 +1,2 @@
-/** Payments or transfers in one request: the most that the payment service returns. */
-export const partOfList = 100
+/** Payments or transfers on one page of a list: the most that the payment service returns at once. */
+export const entriesOnPage = 100

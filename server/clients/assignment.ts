@@ -4,7 +4,7 @@ import { Refusal } from '@/both/platform/caller'
 import { containing, oneOf } from '@/both/platform/selector'
 import type { Client } from '@/collections/clients'
 import type { Professional } from '@/collections/professionals'
-import { followClients } from '@/server/agenda/shared/appointments'
+import { handOverSessions } from '@/server/agenda/shared/appointments'
 import { id } from '@/server/platform/arguments'
 import { type Context, method } from '@/server/platform/declare'
 import { inGroups } from '@/server/platform/groups'
@@ -25,7 +25,7 @@ async function setTrainers(
     subscriptionData.collaboratorId = change(subscriptionData.collaboratorId ?? [])
   })
   const heir = collaboratorId?.at(-1)
-  if (heir) await followClients(context, context.caller.teamId, heir, [clientId])
+  if (heir) await handOverSessions(context, context.caller.teamId, heir, [clientId])
   // The owner may work alone by now, and an open page may not know that yet.
   await takeOverIfAlone(context, context.caller.teamId)
 }
@@ -65,7 +65,7 @@ export const assignmentMethods = {
     if (!trainer) throw new Refusal('Este entrenador no es de tu equipo.')
     const isMailed = trainerId !== caller.trainerId && await isConfirmed(context, trainer.personalData.email)
     await assignMany(context, chosen, assignment)
-    await followClients(context, caller.teamId, trainerId, chosen)
+    await handOverSessions(context, caller.teamId, trainerId, chosen)
     if (isMailed) context.afterAnswer(() => tellTrainer(context, trainer, chosen))
     return { isMailed }
   }),

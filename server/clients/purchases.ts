@@ -32,10 +32,10 @@ export const purchaseMethods = {
   redeemSessionVoucherToClient: method(
     'trainer',
     [id, id, z.union([session, count.positive()]), optional(flag), optional(id)],
-    async (context, clientId, voucherId, given, isTold, sessionId) => {
+    async (context, clientId, voucherId, given, tellsClient, sessionId) => {
       const { redeemSessionVoucherToClient } = mutations
-      await runMutation(context, redeemSessionVoucherToClient, clientId, voucherId, given, isTold, sessionId)
-      if (!isTold || typeof given === 'number') return
+      await runMutation(context, redeemSessionVoucherToClient, clientId, voucherId, given, tellsClient, sessionId)
+      if (!tellsClient || typeof given === 'number') return
       // Comes after the answer, because the session counts even if its receipt fails.
       context.afterAnswer(() => sendReceipt(context, clientId, voucherId, given))
     },

@@ -12,7 +12,7 @@ interface Appointments {
   trainerId: string
 }
 
-const handOver = outboxWork('appointments', async (given, { sessionIds, teamId, trainerId }: Appointments) => {
+const changeOwner = outboxWork('appointments', async (given, { sessionIds, teamId, trainerId }: Appointments) => {
   const context = { ...given, caller: { teamId } }
   for (const { _id } of await given.db.liveSessions.find({ _id: oneOf(sessionIds), removed: not(true) }, [])) {
     await changeSession(context, _id, (session) => void (session.owner = trainerId))
@@ -26,7 +26,7 @@ const atOnce = 10
  * Hands over the coming one-to-one sessions that a former trainer has planned with these clients to `trainerId`, who
  * would not see them otherwise. Sessions of the owner stay, since an owner sees all.
  */
-export async function followClients(
+export async function handOverSessions(
   context: TransactionContext, teamId: string, trainerId: string, clientIds: string[],
 ): Promise<void> {
   const { clients, liveSessions } = context.db
@@ -40,5 +40,5 @@ export async function followClients(
   const left = alone.filter(({ owner, participants: [clientId = ''] }) =>
     ![teamId, trainerId, ...(trainers.get(clientId) ?? [])].includes(owner))
   const groups = inGroups(left.map(({ _id }) => _id), atOnce)
-  await handOver(context, groups.map((sessionIds) => ({ sessionIds, teamId, trainerId })))
+  await changeOwner(context, groups.map((sessionIds) => ({ sessionIds, teamId, trainerId })))
 }

@@ -1,11 +1,11 @@
 import type Stripe from 'stripe'
-import { partOfList } from '@/both/payments/books'
+import { entriesOnPage } from '@/both/payments/books'
 import type { Balance, BalanceTransaction, Invoice, Payment, Payout } from '@/collections/payments'
 import { ask, idOf, type Seller } from './client'
 
 /** Reads what has happened on an account, the newest first, with the fields that the screens need. */
 
-const partAfter = (last?: string) => ({ limit: partOfList, ...(last && { starting_after: last }) })
+const pageAfter = (last?: string) => ({ limit: entriesOnPage, ...(last && { starting_after: last }) })
 const invoicesOnPage = 15
 
 /** Translations of texts that the service writes itself, in English. */
@@ -34,19 +34,19 @@ export async function balanceOf(seller: Seller): Promise<Balance> {
 }
 
 export async function transactionsOf(seller: Seller, last?: string): Promise<BalanceTransaction[]> {
-  const { data } = await ask(seller, (stripe, options) => stripe.balanceTransactions.list(partAfter(last), options))
+  const { data } = await ask(seller, (stripe, options) => stripe.balanceTransactions.list(pageAfter(last), options))
   return data.map(({ id, created, type, net, amount, fee, description, reporting_category }) =>
     ({ id, created, type, net, amount, fee, description: movements[reporting_category] ?? described(description) }))
 }
 
 export async function payoutsOf(seller: Seller, last?: string): Promise<Payout[]> {
-  const { data } = await ask(seller, (stripe, options) => stripe.payouts.list(partAfter(last), options))
+  const { data } = await ask(seller, (stripe, options) => stripe.payouts.list(pageAfter(last), options))
   return data.map(({ id, amount, status, created, arrival_date }) => ({ id, amount, status, created, arrival_date }))
 }
 
 export async function paymentsOf(seller: Seller, last?: string): Promise<Payment[]> {
   const { data } = await ask(seller, (stripe, options) =>
-    stripe.paymentIntents.list({ ...partAfter(last), expand: ['data.latest_charge'] }, options))
+    stripe.paymentIntents.list({ ...pageAfter(last), expand: ['data.latest_charge'] }, options))
   return data.map(({ id, amount, status, latest_charge: charge, description, customer, created }) => ({
     id, amount, created,
     status: (typeof charge === 'object' && refundOf(charge)) || status,

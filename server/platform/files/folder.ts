@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Readable } from 'node:stream'
 import { FileStore } from '@tus/file-store'
 import { Upload } from '@tus/server'
 import { oneOf } from '@/both/platform/selector'
@@ -28,10 +29,10 @@ class Folder extends FileStore {
    * Syncs each chunk, since the device deletes its copy after the last one. A single sync of a large file would hold up
    * the database.
    */
-  override write(...given: Parameters<FileStore['write']>): Promise<number> {
+  override write(chunk: Readable, id: string, offset: number): Promise<number> {
     return resumeAfter(async () => {
-      const end = await super.write(...given)
-      await syncFile(join(this.directory, given[1]))
+      const end = await super.write(chunk, id, offset)
+      await syncFile(join(this.directory, id))
       return end
     })
   }

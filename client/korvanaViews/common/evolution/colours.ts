@@ -1,4 +1,4 @@
-import { canBeTold, readableText } from '@/both/readable'
+import { canBeToldApart, readableText } from '@/both/readable'
 
 export interface ChartColours {
   line: string
@@ -15,7 +15,7 @@ const korvanaGreen = '#0b5c46'
  */
 export function brandColours(brand = ''): ChartColours {
   const colour = /^#([\da-f]{3}){1,2}$/i.test(brand) ? brand : korvanaGreen
-  const line = canBeTold(paper, colour) ? colour : readableText(paper, colour)
+  const line = canBeToldApart(paper, colour) ? colour : readableText(paper, colour)
   const digits = colour.length === 4 ? colour.replace(/\w/g, '$&$&') : colour
   const components = [1, 3, 5].map((at) => parseInt(digits.slice(at, at + 2), 16))
   return { line, fill: `rgba(${components.join(',')},0.3)` }

@@ -114,16 +114,16 @@ export function split<T extends Document>(collection: ServerCollection, document
     const isUntouched = (name: string) => !!Object.getOwnPropertyDescriptor(record, name)?.get
     return unread.get(record) === former.history && names.every(isUntouched)
   }
-  const isLeft = former.history && placesIn(collection, former.rest).length === places.length && places.every(isUnread)
+  const isKept = former.history && placesIn(collection, former.rest).length === places.length && places.every(isUnread)
   const rest = { ...document }
   const parts: Records = {}
   for (const [field, names] of places) {
     const record = recordAt(document, field)
     const pick = (chosen: string[]) => Object.fromEntries(chosen.map((name) => [name, record[name]]))
     Reflect.set(rest, field, pick(Object.keys(record).filter((name) => !names.includes(name))))
-    if (!isLeft) parts[field] = pick(names)
+    if (!isKept) parts[field] = pick(names)
   }
-  return { rest, history: isLeft ? former.history : renewed(former.history, JSON.stringify(parts)) }
+  return { rest, history: isKept ? former.history : renewed(former.history, JSON.stringify(parts)) }
 }
 
 /** Returns a history with this text: the former one if that is equal, so that it keeps its key. */

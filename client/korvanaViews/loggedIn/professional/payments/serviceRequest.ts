@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, type Ref, ref, shallowReactive, watch } from 'vue'
-import { partOfList } from '@/both/payments/books'
+import { entriesOnPage } from '@/both/payments/books'
 import { CallError } from '@/client/platform/connection/serverConnection'
 import { reasonOf } from '@/client/platform/reason'
 import { account, isSetUp } from './account'
@@ -57,7 +57,7 @@ export function usePagedList<Row extends { id: string }>(
   const hasMore = ref(false)
   const request = useServiceRequest(async (last?: string) => ({ last, ...(await ask(last)) }), ({ last, data }) => {
     rows.value = last ? [...rows.value ?? [], ...data] : data
-    hasMore.value = data.length === partOfList
+    hasMore.value = data.length === entriesOnPage
   })
   whenConnected(() => request.run())
   return { request, older: computed(() => (hasMore.value ? () => request.run(rows.value?.at(-1)?.id) : undefined)) }
