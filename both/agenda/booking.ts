@@ -22,7 +22,10 @@ export const isFull = (session: Places): boolean => freePlaces(session) === 0
 export const noFreePlaces = 'Esta sesión no tiene plazas libres'
 export const sessionGone = 'Esta sesión ya no existe.'
 
-/** True if clients can book the session themselves: all clients, or those with one of its tags. */
+/**
+ * True if clients can book the session themselves: all clients, or those with one of its tags. A session that nobody
+ * can book has `public: false`, and still the tags 'public'.
+ */
 export const isBookable = (session: Pick<LiveSession, 'public' | 'tags'>): boolean =>
   session.public || session.tags !== 'public'
 

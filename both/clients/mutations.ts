@@ -27,7 +27,10 @@ export function addTags(client: Client, tags: string[], at: Instant): void {
 export const mutations = {
   ...voucherMutations,
 
-  /** Runs only on the page, and changes only the photo: texts stay in their fields until the server has saved them. */
+  /**
+   * Runs only on the page, since the server has its own method. Changes only the photo: texts stay in their fields
+   * until the server has saved them.
+   */
   async updateClientAccount(
     context: MutationContext, { _id }: { _id: string }, photoId?: string | false,
   ): Promise<void> {

@@ -28,7 +28,7 @@ function voucherOf({ sessionVouchers }: ClientSubscription, voucherId: string): 
   return voucher
 }
 
-/** Has the same kind as the refusal for a deleted voucher: the form of a used-up one cannot be opened again either. */
+/** The kind is `recordGone`, as for a deleted voucher: the form of a used-up one cannot be opened again either. */
 const usedUp = () => new Refusal('Este bono ya no tiene sesiones disponibles.', 'recordGone')
 
 /** Changes a voucher. Refuses fewer sessions than were used: it could neither be redeemed nor count as used up. */
@@ -60,6 +60,7 @@ const takeBack = changePurchases((subscription, voucherId: string, sessionNumber
   const voucher = voucherOf(subscription, voucherId)
   const { consumedSessions, redeemDates } = voucher
   const isLast = id ? redeemDates?.at(-1)?.id === id : sessionNumber === consumedSessions
+  // The session was taken back already.
   if (!isLast && sessionNumber > consumedSessions) return
   if (!isLast) throw new Refusal('Ya se ha canjeado otra sesión de este bono.')
   voucher.consumedSessions--

@@ -24,7 +24,7 @@ export const mutations = {
   removeNutritionPlan: plans.withdraw,
   duplicateNutritionPlan: plans.copy,
 
-  /** Gives the client a plan, or replaces the one with the same id. */
+  /** Gives the client a plan, or replaces the one with the same id. `opened` is its version when the editor opened. */
   async addNutritionPlanToClient(
     context: MutationContext, written: Written & { _id: string }, clientId: string, opened?: string,
   ): Promise<void> {

@@ -10,7 +10,10 @@ export type ProductForm = Pick<Addon, 'name' | 'description' | 'price'> & { visi
 
 const fieldsOf = (form: ProductForm) => ({ ...form, visibleAllClients: form.visibleAllClients === 'true' })
 
-/** Products of earlier versions may cost less than a card can pay. `opened`, their price in the form, may stay so. */
+/**
+ * Checks a product. `opened` is the price with which its form was opened. It may stay even if it is too low for a card:
+ * earlier versions allowed that.
+ */
 function checked(form: ProductForm, opened?: string) {
   if (!isPrice(form.price)) throw new Refusal(priceRule)
   if (form.price !== opened && !isPayable(centsOf(form.price))) throw new Refusal(payableRule)

@@ -13,6 +13,7 @@ export interface KnownWorkout {
   date?: Instant
 }
 
+/** What a client says about a task after doing it. */
 interface Words {
   comments: string
   rpe?: string

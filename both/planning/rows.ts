@@ -27,11 +27,11 @@ export type EventRow =
   | Row<Exclude<CalEvent, SessionEvent>>
   | Row<SessionEvent> & { payload?: SessionCopy | Pick<SessionCopy, 'sessionType' | 'date'> }
 
-/** True if all fields of the event have arrived, and the event has this type. */
+/** True if all fields of the event have arrived, and the event has this type. Lists leave out `removed`. */
 export const isWhole = <Type extends CalEvent['type']>(
   event: EventRow | undefined, type?: Type,
 ): event is Extract<CalEvent, { type: Type }> => !!event && 'removed' in event && (!type || event.type === type)
 
-/** Returns the session of an event. A trainer's calendar does not have it, but only its kind and start. */
+/** Returns the session of an event, if it has arrived: a trainer's calendar gets only its kind and start. */
 export const sessionOf = (event: EventRow | undefined): SessionCopy | undefined =>
   event?.type === 'liveSession' && event.payload && '_id' in event.payload ? event.payload : undefined

@@ -1,8 +1,9 @@
 import { folded } from './collation'
 
 /**
- * A search by name, the same in every list. Each typed word must be in the name, in any order, whatever its accents,
- * capitals and number. Names that begin with the text come first, then those that have exactly its words.
+ * A search by name, the same in every list. Each typed word must be in the name, in any order. Accents, capitals, and
+ * singular or plural make no difference. Names that begin with the text come first, then those that have exactly its
+ * words.
  */
 export interface Search {
   text: string

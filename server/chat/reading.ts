@@ -6,10 +6,13 @@ import { id, optional } from '@/server/platform/arguments'
 import { expectOwn, method } from '@/server/platform/declare'
 import type { TransactionContext } from '@/server/platform/transaction'
 
-/** Messages that one call marks as read. Nobody reads more at once, and thousands of them would make everybody wait. */
+/** Messages that one call marks as read. Nobody reads more at once, and thousands would hold up everybody. */
 const mostReadAtOnce = 500
 
-/** Marks messages as read or unread. A conversation is found by its two partners, since a page may name an old one. */
+/**
+ * Marks messages as read or unread. A conversation is found by its two partners. The third argument, its id, is not
+ * used, since a page may send an old one.
+ */
 export const readingMethods = {
   readMessage: method('member', [id, id, optional(id)], async (context, partnerId, readerId) => {
     expectOwn(readerId, recordOf(context.caller))

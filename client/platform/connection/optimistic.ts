@@ -93,7 +93,7 @@ export async function carryThrough(page: Page, call: Carried, isLeft = false): P
 let changes = 0
 let rounds = 0
 
-/** Replays all pending calls when documents arrive. Calls of an earlier page are first applied to an empty cache. */
+/** Replays all pending calls when documents arrive: until then, those of an earlier page had nothing to change. */
 export async function applyAgain(): Promise<void> {
   const own = ++rounds
   const before = changes

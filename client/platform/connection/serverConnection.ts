@@ -199,8 +199,8 @@ export class ServerConnection {
   }
 
   /**
-   * Checks the connection when the device reports that it is offline: the server has a second to answer. Messages that
-   * had already reached the device come first, and are no answer.
+   * Checks the connection when the device reports that it is offline: the server has a second to answer. Waits a
+   * moment first, since a message that has already reached the device would count as the answer.
    */
   doubt(): void {
     setTimeout(() => this.online && this.ping(1000), 100)

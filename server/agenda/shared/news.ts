@@ -90,7 +90,8 @@ function mail(
 
 /**
  * Returns the session's time in words, as the client's app shows it. If it was planned in another time zone, names the
- * client's, and in person also gives the other time: one of the two was travelling, and only the client knows who.
+ * client's, as in "lunes, 3 de mayo, 12:30 hora de Nueva York". For a session in person, the other time follows in
+ * brackets: one of the two was travelling, and only the client knows who.
  */
 function hourFor(zone: string | undefined, { sessionType, timeZone, date }: LiveSession): string {
   const there = inWords(timeZone, date)

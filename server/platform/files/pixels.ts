@@ -27,6 +27,7 @@ function number(bytes: Buffer, at: number, length: number): number {
   for (let place = at; place < at + length; place++) sum = sum * 256 + (bytes[place] ?? 0)
   return sum
 }
+/** Reads a little-endian number, as in GIF and WebP. */
 const reversed = (bytes: Buffer, at: number, length: number) =>
   bytes.subarray(at, at + length).reduceRight((sum, byte) => sum * 256 + byte, 0)
 
@@ -78,8 +79,8 @@ function webpSizes(picture: Buffer): Size[] {
 }
 
 /**
- * Returns the sizes of all items (`ispe`), and of all tracks of a film (`tkhd`). Their boxes end with the size, that of
- * tracks with fractions, which are skipped.
+ * Returns the sizes of all items (`ispe`), and of all tracks of a film (`tkhd`). Both boxes end with width and
+ * height. In that of a track, each has a fraction, which is skipped.
  */
 function avifSizes(picture: Buffer): Size[] {
   const text = picture.toString('latin1')

@@ -135,6 +135,8 @@ async function take<K extends FileCollectionName>(services: Services, upload: Up
   try {
     await services.db[collection].insert({ ...file, _id, type, isClean: true })
   } catch (error) {
+    // The record exists if the picture replaces another one, which was shown until now, or if another server has just
+    // finished the same upload.
     if (!(error instanceof Duplicate)) throw error
     const records: Pick<ServerStored<StoredFile>, 'update'> = services.db[collection]
     await records.update(_id, (stored) => void Object.assign(stored, { type, isClean: true, standIn: undefined }))
@@ -168,6 +170,7 @@ export const sweepUploads: Job = {
       anyOf: [{ owner: '', createdAt: since(keptFor.visitor) }, { createdAt: since(keptFor.member) }],
     })
     for (const { _id, collection } of old) {
+      // The photo of an invitation gets its `meta.type` when the invitation is accepted.
       const isTakenUp = collection !== 'Images' || (await db.Images.count({ _id, 'meta.type': present })) > 0
       const record = isTakenUp && (await db[collection].get(_id))
       if (!record) await removeFile(services, collection, _id)

@@ -28,7 +28,7 @@ const settings = [
 ]
 const startParams = settings.flatMap((setting) => ['-c', setting])
 
-/** Waits until all earlier commits are on the disk. The empty message is the price: no statement does only that. */
+/** Waits until all earlier commits are on the disk. No statement only waits: this one also logs an empty message. */
 const syncSql = `SELECT pg_logical_emit_message(false, '', '', true)`
 
 /**
