@@ -67,6 +67,7 @@ it('A trainer writes a program with every kind of task, copies it and deletes th
   await button(page, 'Editar Pierna dura').waitFor()
   expect(await tasksOn(page, 9)).toEqual(['Pierna', 'Pierna dura'])
 
+  // What is deleted from the copy of a week stays in the week itself.
   await button(page, 'Duplicar semana 1').click()
   await page.getByText('Semana duplicada como "semana 3"').waitFor()
   await page.locator('[data-day="15"]').getByLabel('Eliminar Foto de progreso').click()

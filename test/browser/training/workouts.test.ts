@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import type { WorkoutItem } from '@/collections/workouts'
+import { midnight } from '@/server/demo/days'
 import { startLine } from '../../line'
 import { longAgo } from '../../server/team'
 import { button, seeSuccess, tapQuickly } from '../gestures'
 import { browserTeam, openAs } from '../support'
 import { flawsOf } from '../walk/flaws'
 
-const { server, db, owner, collaborator, stranger, client, insert, open } = await browserTeam()
+const { server, db, owner, collaborator, stranger, client, newClient, insert, open } = await browserTeam()
 
 const authored = ({ id }: { id: string }, team = owner.id) =>
   ({ owner: id, ownerName: 'Laura Gil', team, public: false, removed: false, createdAt: longAgo, description: '' })
@@ -359,15 +360,25 @@ it('A trainer changes a weekly workout from one date on, and what the client has
   expect((await planned()).map(({ title }) => title)).toEqual(['Fuerza', 'Potencia', 'Potencia', 'Fuerza'])
   expect(await db.workouts.find({ name: 'Potencia' })).toMatchObject([{ exercises: [{ name_provisional: 'Remo' }] }])
   expect(await stored('Fuerza')).toBeUndefined()
+})
 
-  // A colleague deletes the task while its workout is being edited. Saved, it is planned anew, and not said to be gone.
-  await page.locator('#calendar').getByText('Potencia').first().click()
+it('A workout saved after a colleague has deleted its task is planned anew, and not said to be gone', async () => {
+  const { id: clientId } = await newClient('Marta')
+  const plan = (day: number) => insert('calEvents', {
+    clientId, type: 'workout', title: 'Fuerza', date: midnight(day), completed: false, removed: false,
+    createdAt: longAgo, workout: { name: 'Fuerza', description: '', exercises: [simple('Remo')] },
+  })
+  const id = await plan(0)
+  // The trainer is not asked about this later one, since the saved workout would not replace it.
+  await plan(1)
+  const page = await open(owner, `/clientes/${clientId}/planificacion`, { width: 1280, height: 1000 })
+  await page.locator('#calendar').getByText('Fuerza').first().click()
   await page.locator('#editWorkoutCalEvent').click()
   await page.locator('#nameWorkout').fill('Velocidad')
-  await owner.call('removeEventToClient', edited!._id)
+  await owner.call('removeEventToClient', id)
   await button(page, 'Seguir editando').click()
   await page.locator('#editBtn').click()
   await seeSuccess(page, 'Workout acualizado con exito')
   await page.locator('#viewEventModal').waitFor({ state: 'hidden' })
-  expect((await planned()).filter(({ title }) => title === 'Velocidad')).toHaveLength(1)
+  expect(await db.calEvents.find({ clientId, title: 'Velocidad' })).toHaveLength(1)
 })
