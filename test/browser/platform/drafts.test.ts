@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { now } from '@/collections/types'
+import { midnight } from '@/server/demo/days'
 import { crash, keptDraft, onDevice, press } from '../gestures'
 import { browserTeam } from '../support'
 
@@ -33,9 +33,10 @@ test('An unsaved recipe survives a crash of the page, and every way of closing i
 
 test('The choice to save a workout in the library too survives a crash of the page', async () => {
   const client = await newClient('Eva')
-  const workout = { name: 'Pierna', description: '', exercises: [] }
-  const waiting = { completed: false, removed: false }
-  await insert('calEvents', { clientId: client.id, type: 'workout', title: 'Pierna', date: now(), workout, ...waiting })
+  await insert('calEvents', {
+    clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false, removed: false,
+    workout: { name: 'Pierna', description: '', exercises: [] },
+  })
   const path = `/clientes/${client.id}/planificacion`
   const edit = async (page: Page) => {
     await page.locator('.calendar-entry', { hasText: 'Pierna' }).click()

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
-import { now } from '@/collections/types'
+import { midnight } from '@/server/demo/days'
 import { pathOf } from '@/server/platform/files/folder'
 import { seeSuccess } from '../gestures'
 import { browserTeam } from '../support'
@@ -32,8 +32,9 @@ const exercises = ['Calentamiento', 'Fuerza', 'Final'].flatMap((titleBlock) => [
   { type: 'superset', exerciseId: 'superset', rounds: 4, supersetExercises: [member('Curl'), member('Fondos')] },
 ])
 const workout = { name: 'Pierna', description: 'Calienta bien.\nBebe agua.', exercises }
-const event = { clientId: client.id, type: 'workout', title: 'Pierna', date: now(), completed: false, removed: false }
-await insert('calEvents', { ...event, workout })
+await insert('calEvents', {
+  clientId: client.id, type: 'workout', title: 'Pierna', date: midnight(0), completed: false, removed: false, workout,
+})
 
 it('A workout\'s sheet is printed without the rest of the page, repeatedly, and mailed with pictures', async () => {
   const page = await open(owner, `/clientes/${client.id}/planificacion`, { width: 1280 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, vi } from 'vitest'
-import { now } from '@/collections/types'
+import { midnight } from '@/server/demo/days'
 import { testStripe } from '../../../server/payments/stripe'
 import { button, follow, press } from '../../gestures'
 import { browserTeam } from '../../support'
@@ -112,11 +112,10 @@ await owner.call('addVideoSessionPrivate', {
   name: 'Estiramientos', url: 'https://youtu.be/dQw4w9WgXcQ', description: '', tags: [], visibility: -1,
 })
 await owner.call('addSessionVoucherToClient', client.id, { name: 'Bono', sessions: '3', expirationDate: '' })
-const date = now()
 await owner.call('sendInitialForm', client.id, { name: 'Salud', questions: [{ question: '¿Tomas algo?' }] })
 await db.clients.update(client.id, ({ subscriptionData }) => void subscriptionData.collaboratorId!.push(owner.id))
 const waiting = { completed: false, removed: false }
-await insert('calEvents', { clientId: client.id, date, type: 'cardio', title: 'Correr', ...waiting })
+await insert('calEvents', { clientId: client.id, date: midnight(0), type: 'cardio', title: 'Correr', ...waiting })
 
 export const editors: Editor[] = [
   {
