@@ -20,9 +20,10 @@ export function lookInTurn<R>(owner: string, look: () => Promise<R>): Promise<R>
 
 /**
  * Locks uploads, so that the requests for one take turns. After a lost connection, a page sends a new request while the
- * old one may still wait for bytes. So the holder of the lock is asked to end when another request waits.
+ * old one may still wait for bytes. So the holder of the lock is asked to end when another request waits. At the end
+ * of each turn, before the answer, `finish` is called.
  */
-export function uploadTurns(): Locker {
+export function uploadTurns(finish: (id: string) => Promise<void>): Locker {
   const turns = new KeyedLock()
   const waiting = new Map<string, number>()
   const holders = new Map<string, () => Promise<void> | void>()
@@ -35,6 +36,7 @@ export function uploadTurns(): Locker {
 
   return {
     newLock(id) {
+      const work = atWork()
       let end = () => {}
       return {
         async lock(signal, hurry) {
@@ -51,7 +53,8 @@ export function uploadTurns(): Locker {
         },
         async unlock() {
           holders.delete(id)
-          end()
+          // The library has waited for bytes meanwhile, and forgotten whose work this is.
+          await resume(work).then(() => finish(id)).finally(end)
         },
       }
     },

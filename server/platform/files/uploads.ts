@@ -82,25 +82,23 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
     path: uploadPath,
     datastore: files,
     allowedOrigins: [],
-    locker: uploadTurns(),
+    // Creates the record before a device is told that all bytes are there, since it deletes its copy then. Any request
+    // may be told so: an earlier one, or the server, may have stopped after the last byte.
+    locker: uploadTurns(async (id) => {
+      const upload = await db.uploads.get(id)
+      if (!upload) throw new Refused(404)
+      const { offset, size } = await files.getUpload(id)
+      if (offset === size) await finish(services, upload)
+    }),
     async onIncomingRequest(request, id) {
       const upload = await db.uploads.get(id)
       if (!upload) throw new Refused(404)
       const keys = ['cookie', 'x-file-key'].map((name) => request.headers.get(name) ?? '').join('; ')
       const senders = upload.owner ? await callers.callersOf(keys) : []
       if (upload.owner && !senders.map(ownerOf).includes(upload.owner)) throw new Refused(403)
-      // The server may have stopped after the last byte, before the record was created.
-      const { offset, size } = await files.getUpload(id)
-      if (offset === size) await finish(services, upload)
+      const rest = upload.file.size - (await files.getUpload(id)).offset
       // The page asks for the offset first, so it is refused before it sends anything.
-      else if (!await resumeAfter(() => hasSpaceFor(services, upload.file.size - offset))) {
-        throw new Refused(507, noRoom)
-      }
-    },
-    async onUploadFinish(_, { id }) {
-      const upload = await db.uploads.get(id)
-      if (upload) await finish(services, upload)
-      return {}
+      if (rest && !await resumeAfter(() => hasSpaceFor(services, rest))) throw new Refused(507, noRoom)
     },
   })
 }

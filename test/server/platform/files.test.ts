@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import type * as files from 'node:fs/promises'
 import { readFile, statfs, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
@@ -297,6 +297,35 @@ it('An interrupted upload continues where the connection has broken off', async 
 
   await send('owner', id, bytes)
   expect(Buffer.from(await (await fetchFile('visitor', `Images/${id}`)).arrayBuffer()).equals(bytes)).toBe(true)
+})
+
+it('A device that comes back during the last byte is told that all has arrived once the file is stored', async () => {
+  const id = await uploadImage('owner', { type: 'logo' })
+  const lost = request(`${server.address}/files/uploads/${id}`, {
+    method: 'PATCH',
+    headers: {
+      'Cookie': cookies.owner,
+      'Tus-Resumable': '1.0.0',
+      'Upload-Offset': 0,
+      'Content-Type': 'application/offset+octet-stream',
+      'Content-Length': png.length,
+    },
+  }).on('error', () => {})
+  lost.write(png.subarray(0, -1))
+  const path = join(server.services.files.directory, id)
+  await expect.poll(() => statSync(path).size).toBe(png.length - 1)
+
+  vi.mocked(statfs).mockClear()
+  const answer = ask('owner', id)
+  await expect.poll(() => vi.mocked(statfs).mock.calls.length).toBe(1)
+  const { readFile: read } = await vi.importActual<typeof files>('node:fs/promises')
+  vi.mocked(readFile).mockImplementationOnce(async (...given) => {
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    return read(...given)
+  })
+  lost.end(png.subarray(-1))
+  const isComplete = (await answer).headers.get('upload-offset') === String(png.length)
+  expect(Boolean(await server.services.db.Images.get(id))).toBe(isComplete)
 })
 
 it('A picture that has arrived is not read again, however often the state of its upload is requested', async () => {
