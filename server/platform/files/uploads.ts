@@ -6,6 +6,7 @@ import { type FileCollectionName, fileCollectionNames, type StoredFile } from '@
 import { now } from '@/collections/types'
 import type { Upload } from '../database/documents/types'
 import { Duplicate, newId, type ServerStored } from '../database/store'
+import { syncFile } from '../dataFolder'
 import type { Context } from '../declare'
 import type { Job } from '../jobs'
 import { limit } from '../limits/limits'
@@ -123,6 +124,8 @@ const finish = <K extends FileCollectionName>(services: Services, upload: Upload
 async function take<K extends FileCollectionName>(services: Services, upload: Upload<K>): Promise<void> {
   const { _id, collection, file } = upload
   const path = pathOf(services, _id)
+  // Waits for the disk again: a request that broke off, or a killed server, may have left bytes in the system's memory.
+  await resumeAfter(() => syncFile(path))
   const type = typeOf(await resumeAfter(() => startOf(path)), file.type)
   const problem = collection === 'Images' && pictureProblem(type, await resumeAfter(() => readFile(path)))
   if (problem) {

@@ -1,10 +1,10 @@
 import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import type * as files from 'node:fs/promises'
-import { readFile, statfs, writeFile } from 'node:fs/promises'
+import { open, readFile, statfs, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { Upload } from 'tus-js-client'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { firstLanding } from '@/both/landing/record'
 import type { FileCollectionName, ImageMeta } from '@/collections/files'
 import type { Role } from '@/collections/people'
@@ -326,6 +326,18 @@ it('A device that comes back during the last byte is told that all has arrived o
   lost.end(png.subarray(-1))
   const isComplete = (await answer).headers.get('upload-offset') === String(png.length)
   expect(Boolean(await server.services.db.Images.get(id))).toBe(isComplete)
+})
+
+it('Bytes that a killed server has left in memory are on the disk before the device is told of them', async () => {
+  const id = await uploadImage('owner', { type: 'logo' })
+  const path = join(server.services.files.directory, id)
+  writeFileSync(path, png)
+  const file = await open(path)
+  const sync = vi.spyOn(Object.getPrototypeOf(file) as files.FileHandle, 'sync')
+  onTestFinished(() => sync.mockRestore())
+  await file.close()
+  expect((await ask('owner', id)).headers.get('upload-offset')).toBe(String(png.length))
+  expect(sync).toHaveBeenCalledOnce()
 })
 
 it('A picture that has arrived is not read again, however often the state of its upload is requested', async () => {
