@@ -36,7 +36,7 @@ test.each(editors.filter(({ send }) => send !== false))('Nothing sent from $file
     if (waits) {
       // Without this event, the page would notice it only after three seconds.
       await page.evaluate(() => dispatchEvent(new Event('offline')))
-      await page.getByText('Sin conexión').waitFor()
+      await page.getByText('Sin conexión').first().waitFor()
       // The typed text is stored on the device a moment later.
       await vi.waitFor(async () => holdsText([await onDevice(page, 'calls'), await onDevice(page, 'drafts')]), 60_000)
     } else {
