@@ -86,10 +86,11 @@ export function receiveUploads(services: Services, callers: FileCallers): Server
     // Creates the record before a device is told that all bytes are there, since it deletes its copy then. Any request
     // may be told so: an earlier one, or the server, may have stopped after the last byte.
     locker: uploadTurns(async (id) => {
+      const { offset, size } = await files.getUpload(id)
+      if (offset !== size) return
       const upload = await db.uploads.get(id)
       if (!upload) throw new Refused(404)
-      const { offset, size } = await files.getUpload(id)
-      if (offset === size) await finish(services, upload)
+      await finish(services, upload)
     }),
     async onIncomingRequest(request, id) {
       const upload = await db.uploads.get(id)
