@@ -272,25 +272,28 @@ it('The id of a deleted file cannot be used again, since mails to others may con
   }
 })
 
+/** Begins an upload whose bytes the test writes itself, so that the connection can stall or break. */
+const beginPatch = (name: Name, id: string, size: number) =>
+  request(`${server.address}/files/uploads/${id}`, {
+    method: 'PATCH',
+    headers: {
+      'Cookie': cookies[name],
+      'Tus-Resumable': '1.0.0',
+      'Upload-Offset': 0,
+      'Content-Type': 'application/offset+octet-stream',
+      'Content-Length': size,
+    },
+  })
+
 it('An interrupted upload continues where the connection has broken off', async () => {
   const bytes = Buffer.concat([png, Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => index % 251))])
   const id = await uploadImage('owner', { type: 'logo' }, bytes)
-  const headers = { 'Cookie': cookies.owner, 'Tus-Resumable': '1.0.0' }
-  const url = `${server.address}/files/uploads/${id}`
   await new Promise<void>((resolve) => {
-    const broken = request(url, {
-      method: 'PATCH',
-      headers: {
-        ...headers,
-        'Upload-Offset': 0,
-        'Content-Type': 'application/offset+octet-stream',
-        'Content-Length': bytes.length,
-      },
-    })
+    const broken = beginPatch('owner', id, bytes.length)
     broken.on('error', () => resolve())
     broken.write(bytes.subarray(0, 1_500_000), () => setTimeout(() => broken.destroy(new Error('no signal')), 200))
   })
-  const { headers: state } = await fetch(url, { method: 'HEAD', headers })
+  const { headers: state } = await ask('owner', id)
   expect(Number(state.get('upload-offset'))).toBeGreaterThan(0)
   expect(Number(state.get('upload-offset'))).toBeLessThan(bytes.length)
   expect((await fetchFile('owner', `Images/${id}`)).status).toBe(404)
@@ -301,16 +304,7 @@ it('An interrupted upload continues where the connection has broken off', async 
 
 it('A device that comes back during the last byte is told that all has arrived once the file is stored', async () => {
   const id = await uploadImage('owner', { type: 'logo' })
-  const lost = request(`${server.address}/files/uploads/${id}`, {
-    method: 'PATCH',
-    headers: {
-      'Cookie': cookies.owner,
-      'Tus-Resumable': '1.0.0',
-      'Upload-Offset': 0,
-      'Content-Type': 'application/offset+octet-stream',
-      'Content-Length': png.length,
-    },
-  }).on('error', () => {})
+  const lost = beginPatch('owner', id, png.length).on('error', () => {})
   lost.write(png.subarray(0, -1))
   const path = join(server.services.files.directory, id)
   await expect.poll(() => statSync(path).size).toBe(png.length - 1)
